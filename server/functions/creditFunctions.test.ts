@@ -50,15 +50,17 @@ it('makes no credits of a guest whose job fails after the merge, and loses none'
 
 it('takes for a look what its entries cost, each once for the same photo, also for whoever signs in then', async () => {
   const generator = heldGenerator()
-  const backend = await openTestBackend({}, generator)
+  const backend = await openTestBackend({ workers: 4 }, generator)
   const guest = await new TestClient(backend.origin).signIn()
   const ana = await new TestClient(backend.origin).signIn('signUp', { email: 'a@b.co', password: 'long enough' })
   await guest.setCredits({ gift: 100 })
-  const wear = async (client: TestClient, photo: string, creditdata: number, entries: string[], fault?: Error) => {
+  const ask = async (client: TestClient, photo: string, creditdata: number, entries: string[]) => {
     await client.upload('remote/image.png', photo)
     const items = entries.map((entry) => `packages/funnel_stylmo/assets/${entry}.webp`)
-    const look = { kind: 'hairVariant', path_in_image: 'remote/image.png', items, creditdata }
-    const id = await client.submit(look)
+    return client.submit({ kind: 'hairVariant', path_in_image: 'remote/image.png', items, creditdata })
+  }
+  const wear = async (client: TestClient, photo: string, creditdata: number, entries: string[], fault?: Error) => {
+    const id = await ask(client, photo, creditdata, entries)
     const ended = client.ended(id)
     await Promise.race([ended, generator.endJob(fault)])
     const { status, error_code: code } = await ended
@@ -68,10 +70,18 @@ it('takes for a look what its entries cost, each once for the same photo, also f
   expect(await wear(guest, 'one', 10, [copper!], new Error('a fault'))).toEqual(['internal', 100])
   expect(await wear(guest, 'one', 10, [copper!, fresh!])).toEqual([200, 90])
   expect(await wear(guest, 'one', 10, [copper!, red!])).toEqual([200, 80])
-  expect(await wear(guest, 'two', 10, [copper!, red!])).toEqual(['price_changed', 80])
-  expect(await wear(guest, 'one', 0, ['hair/../../x'])).toEqual(['bad_request', 80])
+
+  // Two at once: who ends first pays for what both wear.
+  const both = [await ask(guest, 'three', 10, [copper!]), await ask(guest, 'three', 20, [copper!, red!])]
+  await expect.poll(() => gift(guest)).toBe(50)
+  for (const _ of both) await generator.endJob()
+  for (const id of both) expect((await guest.ended(id)).status).toBe(200)
+  expect(await gift(guest)).toBe(60)
+
+  expect(await wear(guest, 'two', 10, [copper!, red!])).toEqual(['price_changed', 60])
+  expect(await wear(guest, 'one', 0, ['hair/../../x'])).toEqual(['bad_request', 60])
   await call(ana, 'user_credit_merge', { anonymousIdToken: guest.idToken })
-  expect(await wear(ana, 'one', 0, [red!, copper!])).toEqual([200, 80])
+  expect(await wear(ana, 'one', 0, [red!, copper!])).toEqual([200, 60])
   await backend.close()
 })
 

@@ -44,6 +44,19 @@ export function openWallet({ documents, mergedInto, startCredits, referrals }: N
     return [...seen].at(-1)!
   }
 
+  /** What was taken comes back to whoever has the payer's credits now, less what the payer owes. */
+  const giveBack = ({ payer, ...charge }: Payment): void => {
+    const credit = documents.read(`userCredit/${payer}`)
+    const holder = holderOf(payer)
+    if (!credit || !documents.read(`userCredit/${holder}`)) return // the account was deleted
+    const owed = isMap(credit.owed) ? credit.owed : {}
+    const kept = Object.fromEntries(
+      Object.entries(charge).map(([name, amount]) => [name, Math.min(amount, balanceOf(owed, name))]),
+    )
+    if (Object.values(kept).some(Boolean)) change(payer, { owed: withCharge(owed, kept, -1) })
+    give(holder, withCharge(charge, kept, -1))
+  }
+
   return {
     read,
     change,
@@ -93,17 +106,13 @@ export function openWallet({ documents, mergedInto, startCredits, referrals }: N
       return charge && { ...charge, payer: uid }
     },
 
-    /** What was taken comes back to whoever has the payer's credits now, less what the payer owes. */
-    giveBack({ payer, ...charge }: Payment): void {
-      const credit = documents.read(`userCredit/${payer}`)
-      const holder = holderOf(payer)
-      if (!credit || !documents.read(`userCredit/${holder}`)) return // the account was deleted
-      const owed = isMap(credit.owed) ? credit.owed : {}
-      const kept = Object.fromEntries(
-        Object.entries(charge).map(([name, amount]) => [name, Math.min(amount, balanceOf(owed, name))]),
-      )
-      if (Object.values(kept).some(Boolean)) change(payer, { owed: withCharge(owed, kept, -1) })
-      give(holder, withCharge(charge, kept, -1))
+    giveBack,
+
+    /** Gives back what was taken beyond a price, in the order that keeps what is spent first. */
+    giveBackMore({ payer, ...charge }: Payment, price: number): void {
+      const { freePhotos: _, ...credits } = charge
+      const kept = chargeFor(credits, price)
+      if (kept) giveBack({ ...withCharge(credits, kept, -1), payer })
     },
   }
 }

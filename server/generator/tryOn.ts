@@ -4,11 +4,12 @@ import { withHair } from '@server/generator/faces/hair'
 import { closeUp, findingsOn, type KnownPerson, paintedOn } from '@server/generator/faces/knownPerson'
 import { mainFace, studied } from '@server/generator/faces/study'
 import { withHaircutIn } from '@server/generator/hair/haircuts'
-import { nailsOn } from '@server/generator/nails/nails'
+import { nailsWith } from '@server/generator/nails/nails'
 import { polished } from '@server/generator/nails/polish'
 import { dressed } from '@server/generator/people/cloth'
 import { type Garment, garmentOf } from '@server/generator/people/garment'
 import { openPicture, type Picture } from '@server/generator/pixels/picture'
+import type { Point } from '@server/generator/pixels/warp'
 import { inputOf, type Order } from '@server/generator/request'
 import { type Outfit, outfitOf } from '@server/generator/tryOnStyles'
 import type { Edited } from '@server/generator/workshop'
@@ -17,12 +18,24 @@ import { GenerationError } from '@server/jobs/generator'
 import { itemsOf } from '@server/jobs/making'
 import { madeUp } from '@/engine/vision/face/makeUp'
 import { withWhiterEyes, withWhiterTeeth } from '@/engine/vision/face/whitening'
+import { isMap } from '@/platform/cloud/wire'
 
 /** The person in a photo with all that they try on, in an order of its own: whoever taps in another gets the same. */
 export async function triedOn({ request }: Order): Promise<Edited> {
   const photo = await openPicture(inputOf(request, 'image'))
-  return { picture: await wearing(photo, outfitOf(itemsOf(request.parameters))) }
+  return { picture: await wearing(photo, outfitOf(itemsOf(request.parameters)), tapsOf(request.parameters)) }
 }
+
+/** Where somebody tapped on nails, in shares of the photo. */
+function tapsOf({ taps }: Order['request']['parameters']): Point[] {
+  const isShare = (value: unknown): value is number => typeof value === 'number' && value >= 0 && value <= 1
+  return (Array.isArray(taps) ? taps.slice(0, mostTaps) : []).map((tap) => {
+    if (!isMap(tap) || !isShare(tap.x) || !isShare(tap.y))
+      throw new GenerationError(400, 'bad_request', 'A tap is no place of the photo')
+    return { x: tap.x, y: tap.y }
+  })
+}
+const mostTaps = 40
 
 /**
  * Each change is worked out on the photo itself, or on the new cut, and laid over those before it. What was found there
@@ -31,6 +44,7 @@ export async function triedOn({ request }: Order): Promise<Edited> {
 async function wearing(
   photo: Picture,
   { haircut, hairColour, cloth, polish, retouch, makeUp }: Outfit,
+  taps: readonly Point[],
 ): Promise<Picture> {
   const cut = haircut ? await findingsOn(photo, 'haircut').get(haircut, () => withHaircutIn(photo, haircut)) : photo
   // Only a fringe changes what is seen of the face.
@@ -49,8 +63,8 @@ async function wearing(
     picture = await dressed(picture, garment, cloth)
   }
   if (polish) {
-    const nails = await nailsOn(photo)
-    if (!nails.length) throw noNails()
+    const nails = await nailsWith(photo, taps)
+    if (!nails.length && !taps.length) throw noNails()
     picture = await polished(picture, nails, polish)
   }
   const { skin, teeth, eyes } = retouch

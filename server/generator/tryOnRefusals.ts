@@ -62,7 +62,7 @@ async function cutRefusals(person: KnownPerson): Promise<Map<HaircutName, Code>>
 
 async function faceRefusals(person: KnownPerson): Promise<{ teeth: Code; eyes: Code }> {
   const { study, face: own } = person
-  const { eyeWear } = await person.appearance()
+  const { eyeWear } = await person.headWear()
   const [part, face] = [toPixels(study.picture), measuredWith(study, own)]
   return {
     teeth: showsTeeth(part, face) ? null : 'no_teeth',

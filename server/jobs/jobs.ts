@@ -67,8 +67,7 @@ interface Running {
   stuck?: ReturnType<typeof setTimeout>
   /** Its result is there and only has to be stored: its worker is free. */
   isMade: boolean
-  /** What is paid for good once the result is there. */
-  bought: NonNullable<JobPrice['once']>
+  price: JobPrice
 }
 
 interface Needs {
@@ -320,7 +319,17 @@ export class Jobs {
     const expectedEndMs = takenMs + (seconds + settings.jobDelaySeconds) * 1000
     const abort = new AbortController()
     const running: Running = {
-      ...{ uid, seconds, startMs, takenMs, share: 0, expectedEndMs, abort, isMade: false, bought: [] },
+      ...{
+        uid,
+        seconds,
+        startMs,
+        takenMs,
+        share: 0,
+        expectedEndMs,
+        abort,
+        isMade: false,
+        price: { price: 0, least: 0 },
+      },
       ...{ isFilm: false, gate: new Gate(), turnMs: takenMs },
     }
     const outputFolder = this.#emptyFolders.pop() ?? join(this.#folder, randomId())
@@ -349,7 +358,7 @@ export class Jobs {
       if (forced) return this.#fail(id, forced.status, forced.errorCode)
       mkdirSync(outputFolder, { recursive: true })
       running.isFilm = worksOnFilm(request)
-      running.bought = price.once ?? []
+      running.price = price
       await this.#generate(id, request, inputs, running, outputFolder)
     } catch (error) {
       await this.#failStored(id, error)
@@ -401,7 +410,7 @@ export class Jobs {
       this.#takeNext()
       const name = `out${extname(file) || `.${request.extension}`}`
       const bytes = await files.adopt(file)
-      this.#finish(id, request, bytes, name, notes, running.bought)
+      this.#finish(id, request, bytes, name, notes, running.price)
     } finally {
       clearTimeout(running.stuck)
     }
@@ -413,9 +422,9 @@ export class Jobs {
     bytes: { blob: string; size: number },
     name: string,
     { standIn, missing = [], drawing }: Omit<GenerationResult, 'file'>,
-    bought: Running['bought'],
+    price: JobPrice,
   ): void {
-    const { database, documents, files, addresses, notify } = this.#needs
+    const { database, documents, files, addresses, notify, wallet } = this.#needs
     database.transact(() => {
       const job = this.#row(id)
       if (!job) return files.release(bytes.blob) // the account was deleted meanwhile
@@ -433,7 +442,11 @@ export class Jobs {
           ...(drawing ? { drawing: true } : {}),
         },
       })
-      for (const { receipt, price } of bought) documents.write(receiptPath(job.uid, receipt), { spent: price })
+      // Another job that ran meanwhile can have paid for the same.
+      const payment = job.charged && (JSON.parse(job.charged) as Payment)
+      if (payment && price.once) wallet.giveBackMore(payment, this.#stillOwed(job.uid, price).price)
+      for (const { receipt, price: spent } of price.once ?? [])
+        documents.write(receiptPath(job.uid, receipt), { spent })
       this.#forget(id)
       if (request.notice) notify(job.uid, { ...request.notice, jobId: id })
     })
@@ -479,13 +492,11 @@ export class Jobs {
   }
 
   /** Takes the price once for each job, however often it is taken. Answers why not. */
-  #charge(id: string, { readPrice, mayBeFree }: JobRequest, { once = [], ...whole }: JobPrice): string | null {
-    const { database, documents, wallet } = this.#needs
+  #charge(id: string, { readPrice, mayBeFree }: JobRequest, whole: JobPrice): string | null {
+    const { database, wallet } = this.#needs
     const job = this.#row(id)
     if (!job || job.charged !== null) return null
-    const before = once.filter(({ receipt }) => documents.read(receiptPath(job.uid, receipt)))
-    const paid = before.reduce((sum, one) => sum + one.price, 0)
-    const [price, least] = [whole.price - paid, whole.least - paid]
+    const { price, least } = this.#stillOwed(job.uid, whole)
     // The button of a free photo may name its price or none.
     const isFree = mayBeFree && wallet.hasFreePhoto(job.uid)
     // Nobody pays more than they agreed to.
@@ -494,6 +505,13 @@ export class Jobs {
     if (!payment) return 'insufficient_credits'
     database.run('UPDATE jobs SET charged = ? WHERE id = ?', JSON.stringify(payment), id)
     return null
+  }
+
+  /** A price without the parts that the account has a receipt for. */
+  #stillOwed(uid: string, { price, least, once = [] }: JobPrice): Pick<JobPrice, 'price' | 'least'> {
+    const before = once.filter(({ receipt }) => this.#needs.documents.read(receiptPath(uid, receipt)))
+    const paid = before.reduce((sum, one) => sum + one.price, 0)
+    return { price: price - paid, least: least - paid }
   }
 
   #forget(id: string): void {

@@ -82,7 +82,14 @@ export function FunnelShell({ first = 'home', isFull = false }: FunnelShellProps
         </button>
         {item('myLooks', 'nav_my_looks', texts.myLooks)}
         {!isFull && (
-          <button type="button" className={styles.tab} onClick={() => void pushPage('page_settings')}>
+          <button
+            type="button"
+            className={styles.tab}
+            onClick={() => {
+              logScreenView('sty_set')
+              void pushPage('page_settings')
+            }}
+          >
             <AppIcon icon={tryOnIcon('nav_settings')} size={20} label="" />
             {settings}
           </button>

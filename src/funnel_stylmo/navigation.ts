@@ -1,4 +1,4 @@
-import { service } from '@/app/environment'
+import { platform, service } from '@/app/environment'
 import { navigator } from '@/app/routing/navigator'
 import type { PageId } from '@/app/routing/pageId'
 import { pageRouteName, pushPage } from '@/app/routing/pages'
@@ -23,8 +23,11 @@ export async function pickPhotoAndStart(source: PickSource): Promise<string | nu
   return photo
 }
 
-const ensureChosenPhoto = async (): Promise<boolean> =>
-  tryOnState().value.photo !== null || (await pickPhotoAndStart('gallery')) !== null
+/** The chosen photo can have gone with its project. */
+async function ensureChosenPhoto(): Promise<boolean> {
+  const { photo } = tryOnState().value
+  return (photo !== null && platform().files.has(photo)) || (await pickPhotoAndStart('gallery')) !== null
+}
 
 /** Looks that were asked for from a list, until the editor has taken them. */
 const lookToOpen = service(() => ({ look: null as SavedLook | null }))

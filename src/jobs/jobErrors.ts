@@ -25,6 +25,7 @@ const generationErrors = {
   curly_hair: 'common.hairIsTooCurly',
   no_clothes: 'common.noClothesSeen',
   no_nails: 'common.noNailsSeen',
+  no_nail_there: 'common.noNailThere',
   no_teeth: 'common.noTeethSeen',
   no_beard: 'common.noBeardSeen',
   long_beard: 'common.beardIsTooLong',

@@ -568,6 +568,7 @@ export const en = {
     hairIsTooCurly: 'This look needs straighter hair, so nothing was charged. Try more volume.',
     noNailsSeen:
       'No nails can be seen in this photo, so nothing was charged. Choose one that shows the back of a hand in good light.',
+    noNailThere: 'No nail was found where you tapped. Tap the middle of one.',
     noTeethSeen: 'No teeth can be seen in this photo, so nothing was charged. Choose one with a smile.',
     noClothesSeen: 'Hardly any clothes can be seen in this photo, so nothing was charged. Choose one that shows more.',
     beardIsTooLong:
@@ -1244,6 +1245,7 @@ export const en = {
     singlePhoto: 'Single photo',
     multiplePhotos: 'Multiple photos',
     iAm: 'I am',
+    sayWhoYouAre: 'Say above whom the looks are for, then go on.',
     continueWithPhotos: 'Continue with <count> Photos',
     continueWithOnePhoto: 'Continue with 1 Photo',
     continueToEditor: 'Continue to Editor',
@@ -1281,6 +1283,7 @@ export const en = {
     colorAnalysis: 'Color Analysis',
     aiLab: 'AI Lab',
     yourColoring: 'Your Coloring',
+    betweenTwoShapes: 'Your face is between <one> and <other>. Tap the one that you see in the mirror.',
     shapeIsSuggestion: 'This comes closest. Tap another one if you know better.',
     twoAreNear: 'Two are close. Tap the one that you see in the mirror.',
 
@@ -1358,6 +1361,7 @@ export const en = {
     lookJustApplied: "You've just applied this look",
     noSavedLooksYet: 'No saved looks yet — apply a style to save one',
     positionOfTotal: '<current> of <total>',
+    tapNails: 'Tap a nail to leave it out or to add it.',
     pickStyleBelow: 'Pick a style below to apply to your photo',
     creationsWillBeCleared: 'Your current creations will be cleared.',
     brownLabel: 'Brown',

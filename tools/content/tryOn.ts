@@ -139,8 +139,8 @@ export const wardrobe: Readonly<Record<LookCategory, Shelves>> = {
   retouch: {
     natural: {
       'fresh-skin': worn('Fresh skin', 'priya', { asks: 'the skin: make it fresh and even, with all its pores.' }),
-      'white-teeth': worn('White teeth', 'kofi', { asks: 'the teeth: make them naturally white.', credit: 0 }),
-      'bright-eyes': worn('Bright eyes', 'ines', { asks: 'the whites of the eyes: make them clear.', credit: 0 }),
+      'white-teeth': worn('White teeth', 'kofi', { asks: 'the teeth: make them naturally white.' }),
+      'bright-eyes': worn('Bright eyes', 'ines', { asks: 'the whites of the eyes: make them clear.' }),
     },
   },
 }

@@ -14,26 +14,40 @@ export interface Hat {
   hasBrim: boolean
 }
 
-/** What somebody looks like: `skin` and `allSkin` are bare, without the beard. */
-export interface Appearance extends SeenParts {
-  /** Null for a shadow as well. */
-  beard: OwnBeard | null
+/** What somebody wears on their head. */
+export interface HeadWear {
   eyeWear: EyeWear | null
   hat: Hat | null
 }
 
-export function appearanceOf(study: Study, face: FaceStudy, parts: SeenParts, own: OwnBeard): Appearance {
+export const headWearOf = (study: Study, face: FaceStudy, parts: SeenParts): HeadWear => ({
+  eyeWear: reachesBelowEyes(study, face, parts) ? eyeWearOf(study, face, parts) : null,
+  hat: hatOf(study, face, parts),
+})
+
+/** What somebody looks like: `skin` and `allSkin` are bare, without the beard. */
+export interface Appearance extends SeenParts, HeadWear {
+  /** Null for a shadow as well. */
+  beard: OwnBeard | null
+}
+
+export function appearanceOf(
+  study: Study,
+  face: FaceStudy,
+  parts: SeenParts,
+  own: OwnBeard,
+  headWear: HeadWear,
+): Appearance {
   const beard = own.cover > 0.16 ? own : null
   const bare = (skin: Values) => (beard ? combine(skin, beard.hairs, (value, hairs) => value * (1 - hairs)) : skin)
   const skin = bare(parts.skin)
   return {
     ...parts,
+    ...headWear,
     skin,
     allSkin: bare(parts.allSkin),
     skinColour: colourIn(study.picture, skin) ?? parts.skinColour,
     beard,
-    eyeWear: reachesBelowEyes(study, face, parts) ? eyeWearOf(study, face, parts) : null,
-    hat: hatOf(study, face, parts),
     clothes: clothesOf(study, face, parts),
   }
 }

@@ -4,7 +4,7 @@ import { type Colours, coloursOf } from '@server/generator/characters/colours'
 import { type Features, featuresOf, turnIn } from '@server/generator/characters/fitted'
 import { isCrowded, type OwnHair, ownHairOf } from '@server/generator/characters/ownHair'
 import { creasesOf } from '@server/generator/faces/ages/creases'
-import { type Appearance, appearanceOf } from '@server/generator/faces/appearance'
+import { type Appearance, appearanceOf, type HeadWear, headWearOf } from '@server/generator/faces/appearance'
 import { withoutFrame } from '@server/generator/faces/bareEyes'
 import { faceAt, noFace } from '@server/generator/faces/chosen'
 import { type HairLight, hairLight } from '@server/generator/faces/hairLight'
@@ -132,8 +132,13 @@ export class KnownPerson {
   /** The parts without the beard; glasses and hat. */
   appearance(): Promise<Appearance> {
     return this.#findings.get('appearance', async () =>
-      appearanceOf(this.study, this.face, await this.parts(), await this.beard()),
+      appearanceOf(this.study, this.face, await this.parts(), await this.beard(), await this.headWear()),
     )
+  }
+
+  /** Glasses and hat alone, which take a fraction of the time. */
+  headWear(): Promise<HeadWear> {
+    return this.#findings.get('headWear', async () => headWearOf(this.study, this.face, await this.parts()))
   }
 
   /** What grows on the lower face, if anything, and the bare skin there in the light that falls on it. */

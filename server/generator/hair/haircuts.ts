@@ -24,7 +24,7 @@ export const canWearHaircut = async (photo: string | Picture, cut: HaircutName, 
 
 export async function whyNot(person: KnownPerson, cut: HaircutName): Promise<Refusal | null> {
   // What a hat hides would have to be invented.
-  if ((await person.appearance()).hat) return 'hidden'
+  if ((await person.headWear()).hat) return 'hidden'
   const { study, face } = person
   // Behind hair that others stand beside or under, too much of them would have to be thought up.
   const isCrowded = study.faces.some((other) => other !== face && other.size > face.size * 0.35)

@@ -1,4 +1,5 @@
 import { nailLooks } from '@server/generator/nails/looks'
+import { nailsOn, nailsWith } from '@server/generator/nails/nails'
 import { withAllPaint } from '@server/generator/nails/paint'
 import { polished } from '@server/generator/nails/polish'
 import { type Nail, rays } from '@server/generator/nails/shape'
@@ -22,4 +23,14 @@ test('of a painted nail that was found by half, all gets the new polish, and the
   const { green } = await polished(picture, [nail], nailLooks['red-polish']!)
   const [top, bottom, skin] = [60, 255, 320].map((row) => green[row * picture.width + 160]!)
   expect([top! < 0.4, bottom! < 0.4, skin]).toEqual([true, true, picture.green[320 * picture.width + 160]])
+})
+
+test('a tapped nail stays as it is, the next tap brings it back, and beside the nails there is none', async () => {
+  const hand = await openPicture('public/packages/funnel_stylmo/assets/nails/chrome.webp')
+  const nails = await nailsOn(hand)
+  expect(nails).toHaveLength(4)
+  const tap = { x: nails[0]!.x / hand.width, y: nails[0]!.y / hand.height }
+  expect(await nailsWith(hand, [tap])).toEqual(nails.slice(1))
+  expect(await nailsWith(hand, [tap, tap])).toEqual([...nails.slice(1), nails[0]])
+  await expect(nailsWith(hand, [{ x: 0.02, y: 0.02 }])).rejects.toMatchObject({ errorCode: 'no_nail_there' })
 })

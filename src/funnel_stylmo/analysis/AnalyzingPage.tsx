@@ -3,8 +3,7 @@ import { logScreenView } from '@/app/logging/analytics'
 import { logError } from '@/app/logging/log'
 import { replacePage } from '@/app/routing/pages'
 import styles from '@/funnel_stylmo/analysis/analysis.module.css'
-import { lookAtPhoto } from '@/funnel_stylmo/analysis/freeLook'
-import { loadFaceShapes, loadSeasons, pickProfile } from '@/funnel_stylmo/analysis/profiles'
+import { keepMeasured, lookAtPhoto } from '@/funnel_stylmo/analysis/freeLook'
 import { projectOfPhoto } from '@/funnel_stylmo/photoProjects'
 import { tryOnState } from '@/funnel_stylmo/tryOnState'
 import { TryOnHeader, TryOnPageFrame } from '@/funnel_stylmo/views'
@@ -19,21 +18,11 @@ const leastMs = 1000
 
 /** Measures the photo, and leaves the answer with it. */
 async function measure(photo: string, signal: AbortSignal): Promise<void> {
-  const state = tryOnState()
   const shown = new Promise((resolve) => setTimeout(resolve, leastMs))
-  if (!state.value.measured) {
-    const [{ measured }, shapes, seasons] = await Promise.all([
-      projectOfPhoto(photo).then((folder) => lookAtPhoto(folder, { signal })),
-      loadFaceShapes(),
-      loadSeasons(),
-    ])
+  if (!tryOnState().value.measured) {
+    const { measured } = await lookAtPhoto(await projectOfPhoto(photo), { signal })
     if (!measured) throw new Error('The backend did not measure this photo')
-    const { shape, season } = measured
-    state.setProfile(photo, {
-      measured,
-      faceShape: typeof shape === 'string' ? null : pickProfile(shapes, shape.first),
-      season: typeof season === 'string' ? null : pickProfile(seasons, season.first),
-    })
+    await keepMeasured(photo, measured)
   }
   await shown
 }

@@ -161,6 +161,8 @@ export function FaceResultPage() {
   const shapes = useLoaded(loadFaceShapes, []) ?? []
   useEffect(() => logScreenView('sty_face_result'), [])
   const answer = measured && typeof measured.shape !== 'string' ? measured.shape : null
+  const near = answer?.second ? [answer.first, answer.second].flatMap((id) => pickProfile(shapes, id) ?? []) : []
+  const [one, other] = near.map(({ name }) => resolveLanguageCode(name))
   const next = () => (intent === 'full' ? void pushPage('page_stylmo_skin_result') : continueToEditor())
   return (
     <ResultFrame
@@ -179,9 +181,9 @@ export function FaceResultPage() {
             <p className={funnel.lead}>{resolveLanguageCode(faceShape.trait)}</p>
           </header>
           <NameChoice
-            records={shapes}
+            records={[...near, ...shapes.filter((shape) => !near.includes(shape))]}
             chosen={faceShape}
-            hint={texts.shapeIsSuggestion}
+            hint={one && other ? texts.betweenTwoShapes({ one, other }) : texts.shapeIsSuggestion}
             onChoose={(shape) => state.setProfile(state.measuredPhoto!, { faceShape: shape })}
           />
           <p className={funnel.info}>{resolveLanguageCode(faceShape.reasoning)}</p>

@@ -3,6 +3,8 @@ import { isJsonObject } from '@/app/json'
 import { logWarning } from '@/app/logging/log'
 import { SharedRuns } from '@/app/logging/serialQueue'
 import type { Measured } from '@/funnel_stylmo/analysis/measured'
+import { loadFaceShapes, loadSeasons, pickProfile } from '@/funnel_stylmo/analysis/profiles'
+import { tryOnState } from '@/funnel_stylmo/tryOnState'
 import { runJobForResult } from '@/jobs/runJob'
 import type { Watch } from '@/platform/errors'
 import { sourcePhotoPath } from '@/projects/projectFolder'
@@ -39,6 +41,21 @@ export const lookAtPhoto = (folder: string, watch: Watch = {}): Promise<FreeLook
     },
     watch.signal,
   )
+
+/** What was seen in the photo of a project before, if anybody looked. */
+export const knownLook = async (folder: string): Promise<FreeLook | null> =>
+  platform().files.has(answerFile(folder)) ? lookAtPhoto(folder) : null
+
+/** Leaves with the chosen photo what was measured on it. */
+export async function keepMeasured(photo: string, measured: Measured): Promise<void> {
+  const [shapes, seasons] = await Promise.all([loadFaceShapes(), loadSeasons()])
+  const { shape, season } = measured
+  tryOnState().setProfile(photo, {
+    measured,
+    faceShape: typeof shape === 'string' ? null : pickProfile(shapes, shape.first),
+    season: typeof season === 'string' ? null : pickProfile(seasons, season.first),
+  })
+}
 
 function readAnswer(json: unknown): FreeLook {
   if (!isJsonObject(json)) throw new SyntaxError('The answer is no object')

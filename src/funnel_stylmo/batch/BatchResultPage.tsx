@@ -122,7 +122,9 @@ function ResultTile({ tile, onChange }: { tile: Tile; onChange: () => void }) {
             void shareMedia('stylmo', late.path)
           }}
         >
-          <AppIcon icon={tryOnIcon('share')} size={16} label="" />
+          <span>
+            <AppIcon icon={tryOnIcon('share')} size={16} label="" />
+          </span>
         </button>
       </div>
     )
@@ -146,9 +148,12 @@ function ResultTile({ tile, onChange }: { tile: Tile; onChange: () => void }) {
       ) : (
         <div className={styles.state}>
           {late.job && <p>{jobFailureText(late.job)}</p>}
-          <Button size="small" kind="outlined" onClick={again}>
-            {tryAgain}
-          </Button>
+          {/* What a photo doesn't show it won't show the next time. */}
+          {late.job?.errorStatus !== 422 && (
+            <Button size="small" kind="outlined" onClick={again}>
+              {tryAgain}
+            </Button>
+          )}
         </div>
       )}
     </div>

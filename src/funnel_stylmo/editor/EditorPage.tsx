@@ -4,7 +4,7 @@ import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { replacePage } from '@/app/routing/pages'
 import { type FreeLook, lookAtPhoto } from '@/funnel_stylmo/analysis/freeLook'
 import styles from '@/funnel_stylmo/editor/editor.module.css'
-import { generateTryOn, paidOn } from '@/funnel_stylmo/editor/generateTryOn'
+import { generateTryOn, paidOn, wearsNails } from '@/funnel_stylmo/editor/generateTryOn'
 import { CategoryTabBar, PickerPanel } from '@/funnel_stylmo/editor/PickerPanel'
 import { HistoryDots, Preview } from '@/funnel_stylmo/editor/Preview'
 import { type Catalogues, Picker, panelForIntent, selectionsOf } from '@/funnel_stylmo/editor/picking'
@@ -30,6 +30,7 @@ import { useJobFeed, useProjectResults } from '@/generate/useJobFeed'
 import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import type { Point } from '@/gui_widgets/images/panZoom'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useLoaded } from '@/gui_widgets/useLoaded'
@@ -98,8 +99,8 @@ function Editor({ model, catalogues, intent, runs }: Required<EditorPageProps> &
 
   const look = worn(catalogues, model.operations)
   const paid = useMemo(() => paidOn(model, entriesIn(catalogues)), [model, catalogues, model.finished.length])
-  const wear = async (next: Look) => {
-    await runWithBusyIndicator(() => generateTryOn(model, next, paid), { label: common.pleaseWait })
+  const wear = async (next: Look, taps?: readonly Point[]) => {
+    await runWithBusyIndicator(() => generateTryOn(model, next, paid, taps), { label: common.pleaseWait })
     picker.clearSelection()
   }
 
@@ -138,8 +139,14 @@ function Editor({ model, catalogues, intent, runs }: Required<EditorPageProps> &
   return (
     <div className={styles.layout}>
       <div className={styles.picture}>
-        <Preview model={model} feed={feed} onChangePhoto={changePhoto} />
+        <Preview
+          model={model}
+          feed={feed}
+          onChangePhoto={changePhoto}
+          onTapNail={wearsNails(look) ? (at) => void wear(look, [...(model.shownTry?.taps ?? []), at]) : undefined}
+        />
         <HistoryDots model={model} />
+        {wearsNails(look) && model.picture && <p className={styles.tapHint}>{texts.tapNails}</p>}
         {canHandOn && (
           <div className={styles.actions}>
             <Button kind="outlined" icon={tryOnIcon('bookmark')} onClick={() => void keepLook()}>

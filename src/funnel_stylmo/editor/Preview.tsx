@@ -8,6 +8,7 @@ import { StandInNote } from '@/generate/StandInNote'
 import type { JobFeed } from '@/generate/useJobFeed'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import type { Point } from '@/gui_widgets/images/panZoom'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { isSameResult } from '@/jobs/paths'
 import { useTexts } from '@/l10n/useTexts'
@@ -17,10 +18,12 @@ interface PreviewProps {
   model: TryOnEditorModel
   feed: JobFeed
   onChangePhoto: () => void
+  /** Where nails are worn: told the place of a tap, in shares of the photo. */
+  onTapNail?: (at: Point) => void
 }
 
 /** The photo with what is tried on, and the way through all tries. */
-export function Preview({ model, feed, onChangePhoto }: PreviewProps) {
+export function Preview({ model, feed, onChangePhoto, onTapNail }: PreviewProps) {
   const texts = useTexts('stylmo')
   const { undo, redo, pleaseWait, yourResult } = useTexts('common')
   const { shownTry, picture } = model
@@ -38,6 +41,18 @@ export function Preview({ model, feed, onChangePhoto }: PreviewProps) {
           <JobCover job={job} photo={model.photo} />
         ) : (
           <ProgressRing label={pleaseWait} />
+        )}
+        {picture && onTapNail && (
+          <button
+            type="button"
+            className={styles.nails}
+            aria-label={texts.tapNails}
+            onClick={({ currentTarget, clientX, clientY, detail }) => {
+              const { left, top, width, height } = currentTarget.getBoundingClientRect()
+              // A key names no place.
+              if (detail) onTapNail({ x: (clientX - left) / width, y: (clientY - top) / height })
+            }}
+          />
         )}
         {picture && shownTry && (
           <>

@@ -17,11 +17,14 @@ import { HeldProject } from '@/projects/heldProject'
 import { procFolderOf, sourcePhotoPath } from '@/projects/projectFolder'
 import { readJsonFile } from '@/storage/storedFiles'
 
+type Worn = Pick<Try, 'operations' | 'taps'>
+
 /** The same things worn, in whichever order they were chosen. */
-const sameLook = (one: readonly LookOperation[], other: readonly LookOperation[]): boolean => {
-  const sorted = (look: readonly LookOperation[]) =>
-    lookSignature(look.toSorted((a, b) => (a.area + a.itemId < b.area + b.itemId ? -1 : 1)))
-  return sorted(one) === sorted(other)
+const sameLook = (one: Worn, other: Worn): boolean => {
+  const told = ({ operations, taps = [] }: Worn) =>
+    lookSignature(operations.toSorted((a, b) => (a.area + a.itemId < b.area + b.itemId ? -1 : 1))) +
+    JSON.stringify(taps)
+  return told(one) === told(other)
 }
 
 /**
@@ -87,8 +90,8 @@ export class TryOnEditorModel extends DocumentSession<TryOnDocument> {
   }
 
   /** Shows a picture of the same look that was made before; false when there is none. */
-  showAgain(operations: readonly LookOperation[]): boolean {
-    const at = this.kept.tries.findLastIndex((one) => sameLook(one.operations, operations) && this.pictureOf(one))
+  showAgain(look: Worn): boolean {
+    const at = this.kept.tries.findLastIndex((one) => sameLook(one, look) && this.pictureOf(one))
     if (at >= 0) this.showTry(at)
     return at >= 0
   }

@@ -113,3 +113,22 @@ it('asks for nothing twice on the same photo', async () => {
   const look = [evening, teeth].map(priced)
   expect(lookPrice(look, paidOn(model, all))).toBe(10)
 })
+
+it('keeps what was tapped on the nails for the next style and after a restart, as long as they are worn', async () => {
+  const model = await TryOnEditorModel.open(folder)
+  const [nails, tap] = [entry('nails', 'one'), { x: 0.5, y: 0.25 }]
+  await wear(model, [nails])
+  const untouched = model.picture
+  await generateTryOn(model, [nails], new Set(), [tap])
+  finishNewest()
+  await vi.waitFor(() => expect(model.picture).not.toBeNull())
+  expect(model.picture).not.toBe(untouched)
+  await wear(model, [nails, evening])
+  expect(platform.cloud.server.documents.read(jobs().at(-1)!)?.metadata_in).toMatchObject({ taps: [tap] })
+  await model.close()
+  restart()
+  const again = await TryOnEditorModel.open(folder)
+  expect(again.shownTry?.taps).toEqual([tap])
+  await wear(again, [evening])
+  expect(again.shownTry?.taps).toBeUndefined()
+})

@@ -41,7 +41,7 @@ export function UploadPage() {
     if (measuring.some((one) => one === intent)) void pushPage('page_stylmo_analyzing')
     else void openTryOnEditor(intent)
   }
-  const isReady = gender !== null && (isMultiple ? photos.length > 0 : photo !== null)
+  const hasPhoto = isMultiple ? photos.length > 0 : photo !== null
   const option = (label: string, isChosen: boolean, onTap: () => void) => (
     // biome-ignore lint/a11y/useSemanticElements: a button of the app's own look
     <button type="button" role="radio" aria-checked={isChosen} className={styles.option} onClick={onTap}>
@@ -53,9 +53,9 @@ export function UploadPage() {
       header={<TryOnHeader />}
       footer={
         <>
-          <p className={funnel.hint}>{texts.yourPhotoIsOnlyUsed}</p>
+          <p className={funnel.hint}>{hasPhoto && !gender ? texts.sayWhoYouAre : texts.yourPhotoIsOnlyUsed}</p>
           <div className={styles.sources}>
-            <Button kind="next" size="large" wide disabled={!isReady} onClick={confirm}>
+            <Button kind="next" size="large" wide disabled={!hasPhoto || !gender} onClick={confirm}>
               {!isMultiple || !photos.length
                 ? common.continue
                 : photos.length === 1

@@ -21,7 +21,7 @@ const sold: Readonly<Record<LookCategory, { feature: JobKind; credit: number }>>
   nails: { feature: 'nail', credit: 10 },
   clothes: { feature: 'dress', credit: 10 },
   makeup: { feature: 'cosmeticLook', credit: 0 },
-  retouch: { feature: 'beautify', credit: 10 },
+  retouch: { feature: 'beautify', credit: 0 },
 }
 
 function itemOf(category: LookCategory, section: string, style: Style): object {
