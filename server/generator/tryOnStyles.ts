@@ -25,13 +25,13 @@ export const haircuts: { readonly [id: string]: HaircutName } = {
 
 /** A strand in middling light. */
 export const hairColours: { readonly [id: string]: Colour } = {
-  platinum: hex('#cfc4b1'),
-  'golden-blonde': hex('#c6a677'),
-  'honey-blonde': hex('#aa875e'),
-  caramel: hex('#8a6648'),
+  platinum: hex('#decebd'),
+  'golden-blonde': hex('#d0a67c'),
+  'honey-blonde': hex('#b3855f'),
+  caramel: hex('#96684a'),
   chestnut: hex('#613c2a'),
   chocolate: hex('#483026'),
-  'ash-brown': hex('#685b51'),
+  'ash-brown': hex('#6d5c53'),
   espresso: hex('#33261f'),
   'jet-black': hex('#191818'),
   copper: hex('#9c5c3a'),
@@ -40,7 +40,7 @@ export const hairColours: { readonly [id: string]: Colour } = {
   rose: hex('#cb9aa4'),
   lavender: hex('#a598bd'),
   ocean: hex('#3b6886'),
-  silver: hex('#a8abb0'),
+  silver: hex('#b1ada8'),
 }
 
 /** Clothes keep their cut. */

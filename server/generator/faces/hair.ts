@@ -12,10 +12,7 @@ export async function withHair(person: KnownPerson, colour: Colour, ends?: Colou
   const [dye, endDye] = [naturalDye(colour), ends && naturalDye(ends)]
   const below = (at: number) =>
     (((at % picture.width) - centre.x) * down.x + (Math.floor(at / picture.width) - centre.y) * down.y) / size
-  return dyed(hair, picture, {
-    colour: endDye ? (at) => mixed(dye, endDye, smoothStep(below(at), -0.1, 0.75)) : () => dye,
-    amount: (at) => smoothStep(hair.mask.beard?.[at] ?? 0, 0.2, 0.02),
-  })
+  return dyed(hair, picture, endDye ? (at) => mixed(dye, endDye, smoothStep(below(at), -0.1, 0.75)) : () => dye)
 }
 
 const copper: Colour = [0.58, 0.27, 0.13]
@@ -25,5 +22,5 @@ function naturalDye(colour: Colour): Colour {
   const [red, green, blue] = colour
   const pureRed = smoothStep(red - Math.max(green, blue), 0.35, 0.5) * smoothStep(green / (red + 0.01), 0.45, 0.3)
   const light = 0.299 * red + 0.587 * green + 0.114 * blue
-  return mixed(mixed(colour, copper, pureRed), [0.3, 0.29, 0.29], 0.25 * smoothStep(light, 0.2, 0.05))
+  return mixed(mixed(colour, copper, pureRed), [0.3, 0.29, 0.29], 0.12 * smoothStep(light, 0.2, 0.05))
 }

@@ -2,10 +2,11 @@ import { nose, pointsAt } from '@server/generator/faces/landmarks'
 import { leastSeen, type OwnBeard } from '@server/generator/faces/ownBeard'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
+import { brightness, tintOf } from '@server/generator/pixels/colour'
 import { planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled, grown, spot } from '@server/generator/pixels/shapes'
 import { blurred, combine, product, statisticsOf } from '@server/generator/pixels/values'
-import { clamp, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export type Soft = (values: Values, spread: number) => Values
 
@@ -40,12 +41,55 @@ export function hairMask(study: Study, face: FaceStudy, parts: SeenParts, own: O
   const [hairy, flesh] = [soft(mask, 0.045), soft(parts.allSkin, 0.045)]
   // Without any hair there would be no step between dark and light.
   const dark = clamp(statisticsOf(light, mask).mean, 0.01, 0.16)
+  const ends = longEnds(study, face, parts, mask, soft)
   const hair = mask.map((value, at) => {
     const hole =
       smoothStep(hairy[at]! / (1.02 - flesh[at]!), 0.45, 0.65) * smoothStep(light[at]!, dark * 1.7, dark * 1.1)
-    return Math.max(value, hole * (1 - kept[at]!) * (1 - parts.allSkin[at]!) * smoothStep(person[at]!, 0.4, 0.8))
+    return Math.max(
+      value,
+      ends[at]!,
+      hole * (1 - kept[at]!) * (1 - parts.allSkin[at]!) * smoothStep(person[at]!, 0.4, 0.8),
+    )
   })
   return { hair, beard, brows: browsOf(study, parts, soft), kept }
+}
+
+/** Long ends are often taken for jewellery or a scarf: below the mouth, what goes on in the hair's own colour is hair. */
+function longEnds(
+  { picture, light, person }: Study,
+  face: FaceStudy,
+  parts: SeenParts,
+  mask: Values,
+  soft: Soft,
+): Values {
+  const { size, down } = face
+  const mouth = face.at(13)
+  const tint = tintOf(parts.hairColour)
+  const usual = brightness(parts.hairColour) + 0.03
+  const tinted = mix(0.25, 1, smoothStep(usual, 0.1, 0.28))
+  const alike = light.map((value, at) => {
+    const below =
+      (((at % picture.width) - mouth.x) * down.x + (Math.floor(at / picture.width) - mouth.y) * down.y) / size
+    if (below < 0 || parts.clothes[at]! > 0.4 || parts.allSkin[at]! > 0.4) return 0
+    const [red, green, blue] = tintOf([picture.red[at]!, picture.green[at]!, picture.blue[at]!])
+    // What is nearly black has hardly any tint.
+    const away = (Math.abs(red - tint[0]) + Math.abs(green - tint[1]) + Math.abs(blue - tint[2])) * tinted
+    return (
+      smoothStep(away, 0.5, 0.25) *
+      smoothStep(Math.abs(Math.log((value + 0.03) / usual)), 1.2, 0.7) *
+      smoothStep(below, 0, 0.12) *
+      smoothStep(person[at]!, 0.6, 0.95) *
+      (1 - smoothStep(parts.clothes[at]!, 0.05, 0.4)) *
+      (1 - smoothStep(parts.allSkin[at]!, 0.05, 0.4))
+    )
+  })
+  // Each round reaches a little further along a lock.
+  let ends = new Float32Array(light.length)
+  for (let round = 0; round < 4; round++) {
+    const near = soft(combine(mask, ends, Math.max), 0.12)
+    ends = alike.map((value, at) => value * smoothStep(near[at]!, 0.02, 0.08))
+  }
+  return ends
 }
 
 /** Beside a brow lies skin in the same light: in a shadow nothing but hair is darker than that. */
@@ -69,7 +113,8 @@ function withoutEars({ picture, light }: Study, face: FaceStudy, parts: SeenPart
   const [sr, sb] = [r / (r + g + b), b / (r + g + b)]
   // Blond hair has the tint of skin itself.
   const [hr, hg, hb] = parts.hairColour
-  if (Math.abs(hr / (hr + hg + hb) - sr) + Math.abs(hb / (hr + hg + hb) - sb) < 0.09) return parts.hair
+  const apart = Math.abs(hr / (hr + hg + hb) - sr) + Math.abs(hb / (hr + hg + hb) - sb)
+  if (apart < 0.09) return parts.hair
   const result = parts.hair.slice()
   const planes = planesOf(picture).map((plane) => blurred(plane, width, height, size * 0.012))
   const even = blurred(light, width, height, size * 0.012)
@@ -86,7 +131,7 @@ function withoutEars({ picture, light }: Study, face: FaceStudy, parts: SeenPart
       const sum = planes[0]![at]! + planes[1]![at]! + planes[2]![at]! + 0.02
       const away = Math.abs(planes[0]![at]! / sum - sr) + Math.abs(planes[2]![at]! / sum - sb)
       const like =
-        smoothStep(away, 0.2, 0.1) *
+        smoothStep(away, Math.min(0.2, apart * 0.8), Math.min(0.1, apart * 0.4)) *
         smoothStep(rough[at]!, 0.07, 0.035) *
         smoothStep(even[at]! / (0.3 * r + 0.59 * g + 0.11 * b), 0.35, 0.55)
       result[at]! *= 1 - like * smoothStep(ear[at]!, 0.05, 0.4)

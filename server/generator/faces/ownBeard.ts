@@ -129,6 +129,7 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
   })
   const hairs = new Float32Array(width * height)
   const differs = new Float32Array(width * height)
+  const redder = new Float32Array(width * height)
   let skin = bareSkin(study, face, parts, clean)
   const mouth = face.at(13)
   for (let round = 0; round < 2; round++) {
@@ -161,10 +162,28 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
         )
         const sure = Math.max(colourless * low, smoothStep(rough[at]! / usual, 0.8, 1.3), front[at]!)
         hairs[at] = smoothStep(differ - shaded, 0.08, 0.3) * zone[at]! * throat * sure
+        redder[at] = colours[0]![at]! / (own + 0.03) - bare[0] / (bare[0] + bare[1] + bare[2] + 0.03)
         if (!round) differs[at] = differ
       }
     }
   }
+
+  // Laughter folds dark skin beside the mouth: shade on skin is redder than the hair of the same beard.
+  let [chinRed, chinHair] = [0, 1e-6]
+  eachPlace((at, _, v) => {
+    if (v < lower.mouth + 0.1 || v > lower.chin) return
+    chinRed += redder[at]! * hairs[at]!
+    chinHair += hairs[at]!
+  })
+  const bearded = zone.slice()
+  eachPlace((at, u, v) => {
+    if (zone[at]! < 0.02 || v > lower.mouth + 0.1) return
+    const beside = smoothStep(Math.abs(lower.across(u)), lower.half * 0.7, lower.half * 0.9)
+    const fold =
+      beside * smoothStep(redder[at]! - chinRed / chinHair, 0.045, 0.08) * smoothStep(v, lower.mouth + 0.1, lower.mouth)
+    hairs[at]! *= 1 - fold
+    bearded[at]! *= 1 - fold
+  })
 
   const found: Colour[] = []
   let [inside, hairy, roughness, below] = [1, 1e-6, 0, 0]
@@ -198,7 +217,7 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
     hairs,
     mask:
       cover > leastSeen
-        ? thickHair(study, face, parts, { hairs, zone, skin, rough: rough.map((value) => value / usual) })
+        ? thickHair(study, face, parts, { hairs, zone: bearded, skin, rough: rough.map((value) => value / usual) })
         : hairs,
     zone,
     front,

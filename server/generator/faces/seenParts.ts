@@ -16,7 +16,7 @@ import { filled, grown } from '@server/generator/pixels/shapes'
 import { blurred, combine, guided, merged, stretchedValues } from '@server/generator/pixels/values'
 import type { BodyKinds } from '@/engine/vision/bodyKinds'
 import type { Box } from '@/engine/vision/seen'
-import { smoothStep } from '@/platform/numbers'
+import { mix, smoothStep } from '@/platform/numbers'
 
 /** The parts of one person as the trained model sees them, hair with every loose end. */
 export interface SeenParts extends FaceParts {
@@ -103,7 +103,11 @@ export async function withLooseHair(
   const part = cropped(picture, area.x, area.y, area.width, area.height)
   // What is left of a haze around the hair would show as a rim in its new colour.
   const loose = (await softened(part, look.hair, face.size * 0.085)).map((value) => smoothStep(value, 0.08, 0.97))
-  const allHair = laidOut(loose, area, own, picture)
+  // A hat can be as dark as the hair under it: there the plain edge holds.
+  const worn = blurred(parts.things, picture.width, picture.height, face.size * 0.06)
+  const allHair = laidOut(loose, area, own, picture).map((value, at) =>
+    mix(value, Math.min(value, parts.hair[at]!), smoothStep(worn[at]!, 0.15, 0.4)),
+  )
   return { ...parts, ...besideHair(picture, face, look, parts, allHair), allHair }
 }
 

@@ -1,10 +1,10 @@
 import type { Ageing } from '@server/generator/faces/ages/ages'
-import { inside } from '@server/generator/faces/hairLight'
+import { withStrands } from '@server/generator/faces/dye'
 import { type Soft, softOn } from '@server/generator/faces/hairMask'
 import { drawnNoise } from '@server/generator/faces/strands'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { brightness, tintOf } from '@server/generator/pixels/colour'
-import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { product, statisticsOf } from '@server/generator/pixels/values'
 import { endsOf } from '@server/generator/repair/levels'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
@@ -19,8 +19,7 @@ interface Greying extends Ageing {
 }
 
 /**
- * Hair, beard and brows turn grey strand by strand; `grey` from 0 to 1. Each pixel keeps what it shows and only gets the
- * difference between a white strand and its own, by the share of it that is hair: so edges stay as soft as in the photo.
+ * Hair, beard and brows turn grey strand by strand; `grey` from 0 to 1.
  */
 export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture {
   const { study, face, parts } = sitter
@@ -29,8 +28,7 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
   const bright = (0.34 + 0.58 * skinLight) * mix(1.02, 1.22, smoothStep(grey, 0.75, 1))
   const white = Math.min(bright, Math.max(0.3, endsOf(study.light).high * 0.98))
   const greying = { ...sitter, soft: softOn(picture.width, picture.height, face.size), grey, skinLight, white }
-  const result = copyOf(picture)
-  greyHair(greying, result)
+  const result = greyHair(greying, picture)
   greyBeard(greying, result)
   greyBrows(greying, result)
   return result
@@ -43,54 +41,23 @@ function whiteTint(own: Colour): Colour {
   return tintOf([1.03 + 0.06 * warm, 0.995, 0.965 - 0.08 * warm])
 }
 
-function greyHair(greying: Greying, picture: Picture): void {
-  const { study, face, parts, mask, light: hairLight, soft, grey, skinLight, white } = greying
-  const { light } = study
-  const { core, strands, drawn } = hairLight
-  const head = mask.beard ? mask.hair.map((value, at) => value * (1 - mask.beard![at]!)) : mask.hair
-  const broad = inside(
-    light.map((value) => Math.log(value + 0.02)),
-    core,
-    soft,
-    0.035,
-  )
-  const all = statisticsOf(broad, core)
-  const lit = all.mean + 0.7 * all.spread
-  // Differences in black hair are mostly shine; in brown and fair hair they are light and shadow.
-  const contrast = mix(0.5, 0.8, smoothStep(Math.exp(lit) / skinLight, 0.12, 0.4))
-  const own = planesOf(picture).map((plane) => inside(plane, core, soft, 0.03))
-  const share = hairShare(greying, picture, head, own)
-  const planes = planesOf(picture)
-  const front = soft(parts.allSkin, 0.08)
-  const beside = soft(product(light, parts.allSkin), 0.08)
+function greyHair(greying: Greying, picture: Picture): Picture {
+  const { face, parts, grey, white } = greying
   const tint = whiteTint(parts.hairColour)
-  for (let at = 0; at < light.length; at++) {
-    const cover = share[at]!
-    if (cover < 0.004) continue
-    const full = core[at]!
-    const amount = greyAt(face, at % picture.width, Math.floor(at / picture.width), front[at]!, grey)
+  return withStrands(greying, picture, ({ at, own, lit, shine, drawn, full, front }) => {
+    const amount = greyAt(face, at % picture.width, Math.floor(at / picture.width), front, grey)
     // Bright strands turn first: the dark ones between them give hair its depth.
-    const rank = Math.tanh(strands[at]! * 0.5) * 0.55 * full + drawn[at]! * 0.12
-    const turned = clamp(amount + rank * 2.4 * amount * (1 - amount))
-    // Hair beside a cheek in the shade lies there as well.
-    const near = clamp(beside[at]! / (front[at]! + 1e-3) / skinLight, 0.2, 1)
-    const shine = Math.tanh(strands[at]! * 0.6) * full
-    const seam = 1 - 0.2 * smoothStep(front[at]!, 0.05, 0.4) - 0.1 * (1 - full)
-    const whole =
-      Math.exp(clamp(broad[at]! - lit, -4, 0.4) * contrast) * mix(1, near, smoothStep(front[at]!, 0.03, 0.25) * 0.9)
+    const turned = clamp(amount + (shine * 0.5 + drawn * 0.12) * 2.4 * amount * (1 - amount))
+    const seam = 1 - 0.2 * smoothStep(front, 0.05, 0.4) - 0.1 * (1 - full)
     // The brightest locks are nearly white, and each strand is still seen.
-    const shade = 1.12 * Math.tanh(whole / 1.05) * seam * (1 + shine * (shine < 0 ? 0.46 : 0.32) + drawn[at]! * 0.035)
-    const plain = mix(brightness([own[0]![at]!, own[1]![at]!, own[2]![at]!]), light[at]!, full)
+    const shade = 1.12 * Math.tanh(lit / 1.05) * seam * (1 + shine * (shine < 0 ? 0.46 : 0.32) + drawn * 0.035)
+    const plain = brightness(own)
     // Fair hair only loses its colour.
-    const pale = Math.max(white * shade, light[at]! * mix(0.94, 1.04, grey) * full)
-    for (const [index, plane] of planes.entries()) {
-      const before = mix(own[index]![at]!, plane[at]!, full)
-      const after = mix(mix(before, plain, grey * 0.5), pale * tint[index]!, turned)
-      // What shines through between the hairs adds no light of its own.
-      const most = full > 0.5 ? 1 : Math.max(plane[at]!, white * 1.1 * tint[index]!)
-      plane[at] = clamp(plane[at]! + (after - before) * cover, 0, most)
-    }
-  }
+    const pale = Math.max(white * shade, plain * mix(0.94, 1.04, grey) * full)
+    return own.map((value, index) =>
+      mix(mix(value, plain, grey * 0.5), pale * tint[index]!, turned),
+    ) as unknown as Colour
+  })
 }
 
 /** Temples and the hair around the face turn first, the back of the head and long ends last. */
@@ -101,37 +68,6 @@ function greyAt({ centre, right, down, size }: FaceStudy, x: number, y: number, 
   const temple = smoothStep(across, 0.25, 0.45) * smoothStep(below, -0.75, -0.4) * smoothStep(below, 0.4, 0)
   const first = clamp(smoothStep(front, 0, 0.4) * 0.45 + temple * 0.5) * smoothStep(below, 1, 0.3)
   return mix(grey ** 1.4, grey ** 0.6, first)
-}
-
-/**
- * How much of each pixel is hair: where it lies between the hair's colour and that of what is beside it, its place on the
- * way tells. The mask alone decides where the two are alike.
- */
-function hairShare({ mask: { kept }, soft }: Greying, picture: Picture, head: Values, own: Values[]): Values {
-  const [near, edge] = [soft(head, 0.03), soft(head, 0.008)]
-  const free = near.map((value, at) => smoothStep(value, 0.08, 0.01) * (1 - kept[at]!) + 1e-5)
-  const weight = soft(free, 0.06)
-  const planes = planesOf(picture)
-  const ground = planes.map((plane) => soft(product(plane, free), 0.06))
-  return head.map((value, at) => {
-    if (near[at]! < 0.004) return 0
-    const plain = Math.min(value, smoothStep(edge[at]!, 0.2, 0.9))
-    if (weight[at]! < 0.004) return plain
-    let [along, long, all] = [0, 1e-4, 0]
-    for (const [index, plane] of planes.entries()) {
-      const hair = own[index]![at]!
-      const way = ground[index]![at]! / weight[at]! - hair
-      const here = plane[at]! - hair
-      along += here * way
-      long += way * way
-      all += here * here
-    }
-    const other = clamp(along / long)
-    const beside = Math.max(0, all - (along * along) / long) / long
-    const sure = smoothStep(weight[at]!, 0.004, 0.05) * smoothStep(long, 0.02, 0.08) * smoothStep(beside, 0.25, 0.08)
-    const seen = smoothStep(1 - other, 0.2, 0.95) * smoothStep(near[at]!, 0.004, 0.07) * (1 - kept[at]!)
-    return mix(plain, seen, sure)
-  })
 }
 
 /** Between white hairs dark ones stay, and the beard lies in the light that falls on the skin below it. */

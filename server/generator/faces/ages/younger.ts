@@ -2,7 +2,7 @@ import type { Ageing } from '@server/generator/faces/ages/ages'
 import { dyed } from '@server/generator/faces/dye'
 import { pull, reshaped, swell, together } from '@server/generator/faces/reshape'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
-import { copyOf, type Picture, planesOf } from '@server/generator/pixels/picture'
+import { type Colour, copyOf, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { spot } from '@server/generator/pixels/shapes'
 import { blurred, guided, statisticsOf } from '@server/generator/pixels/values'
 import { type Warp, warped } from '@server/generator/pixels/warp'
@@ -81,7 +81,12 @@ function youngHair(sitter: Ageing, picture: Picture, young: number): Picture {
   const grey =
     smoothStep((Math.max(r, g, b) - Math.min(r, g, b)) / (light + 0.05), 0.16, 0.06) * smoothStep(light, 0.28, 0.42)
   // Ash blond looks the same, but not on somebody of 25.
-  if (grey > 0.3 && age > 42) return dyed(sitter, picture, { colour: () => [0.27, 0.19, 0.14], amount: () => young })
+  if (grey > 0.3 && age > 42)
+    return withYoungBeard(
+      sitter,
+      dyed(sitter, picture, () => youngTone, young),
+      young,
+    )
   const result = copyOf(picture)
   for (let at = 0; at < parts.hair.length; at++) {
     const share = parts.hair[at]! * young
@@ -91,6 +96,24 @@ function youngHair(sitter: Ageing, picture: Picture, young: number): Picture {
       plane[at] = clamp(plain + (plane[at]! - plain) * (1 + 0.08 * share) + 0.02 * share * plain)
   }
   return result
+}
+
+const youngTone: Colour = [0.27, 0.19, 0.14]
+
+/** A beard lives on the gaps between its hairs: they stay as they are, and all of it gets the new tone. */
+function withYoungBeard({ study: { light }, face, mask: { beard } }: Ageing, picture: Picture, young: number): Picture {
+  if (!beard) return picture
+  const even = blurred(light, picture.width, picture.height, face.size * 0.02)
+  const usual = statisticsOf(even, beard).mean + 0.01
+  for (let at = 0; at < light.length; at++) {
+    if (beard[at]! < 0.01) continue
+    const lit = clamp((even[at]! / usual) ** 0.7, 0.45, 1.15)
+    for (const [index, plane] of planesOf(picture).entries())
+      plane[at] = clamp(
+        mix(plane[at]!, youngTone[index]! * 0.8 * lit + (light[at]! - even[at]!) * 1.15, beard[at]! * young * 0.85),
+      )
+  }
+  return picture
 }
 
 /** Fuller cheeks and lips, a short firm jaw, open eyes. */
