@@ -1,5 +1,4 @@
 import { formOf } from '@server/generator/characters/face'
-import { look } from '@server/generator/characters/ownHair'
 import { hairs, type Person, someone } from '@server/generator/characters/person'
 import { characterPicture } from '@server/generator/characters/scene'
 import { characterOf } from '@server/generator/characters/sitter'
@@ -21,12 +20,9 @@ const coloured = (name: keyof typeof hairs, style: Person['hair']['style']): Per
 const ofBlue = (colour: string): number => hex(colour)[2] / (hex(colour)[0] + 0.001)
 const light = (colour: string): number => hex(colour).reduce((sum, value) => sum + value, 0)
 
-/** How far the hat from the picture reaches beside the head. */
-function capOf({ own }: Person): 'wide' | 'close' | null {
-  if (!own?.hat) return null
-  const { cover } = own.hat
-  return [-12.5, 12.5].some((x) => [4, 6, 8, 10].some((y) => look(cover, x, y) > 0.5)) ? 'wide' : 'close'
-}
+/** A hat with a brim is made anew, a cap is taken from the picture. */
+const capOf = ({ own, headwear }: Person): 'wide' | 'close' | null =>
+  headwear?.form && headwear.form.wide > 11 ? 'wide' : own?.hat ? 'close' : null
 
 describe('a character like somebody in a picture', () => {
   const man = person(0.9, {

@@ -1,5 +1,6 @@
 import { canon, type FaceForm } from '@server/generator/characters/face'
 import { bands, type HairColour, hairSurface } from '@server/generator/characters/hair'
+import { hatMeshes, usualHat } from '@server/generator/characters/hats'
 import { skull, skullReach } from '@server/generator/characters/skull'
 import type { Strand } from '@server/generator/characters/strands'
 import { solid } from '@server/generator/characters/surfaces'
@@ -278,7 +279,7 @@ export function tiara(metal: Light, stone: Light): Mesh[] {
 
 export type Headwear = 'beanie' | 'headscarf' | 'turban' | 'hat' | 'flowers' | 'headphones' | 'band'
 
-export function headwear(kind: Headwear, colour: Light, second: Light): Mesh[] {
+export function headwear(kind: Headwear, colour: Light, second: Light, form = usualHat): Mesh[] {
   const noise = noiseFrom(7)
   const folds = (spot: Spot) => {
     spot.ny += (noise(spot.u * 9, spot.v * 26) - 0.5) * 0.7
@@ -373,34 +374,7 @@ export function headwear(kind: Headwear, colour: Light, second: Light): Mesh[] {
       ]
     }
     case 'hat':
-      return [
-        cover(
-          () => 0.36,
-          (high) => 0.8 + 2.6 * smoothStep(high, 0, 0.7) - 0.8 * smoothStep(high, 0.85, 1),
-          solid(colour, 0.02, 10),
-        ),
-        cover(
-          () => 0.34,
-          (high) => (high < 0.2 ? 1.5 : -2),
-          solid(second),
-          40,
-        ),
-        sheet(
-          80,
-          6,
-          (u, v) => {
-            const turn = u * 2 * Math.PI
-            const size = 1 + v * 0.85
-            return [
-              Math.sin(turn) * 8 * size,
-              7.9 + Math.cos(turn * 2) * 0.5 * v - v * 0.6,
-              Math.cos(turn) * 9.2 * size - 4,
-            ]
-          },
-          solid(colour, 0.02, 10),
-          true,
-        ),
-      ]
+      return hatMeshes(form, colour, second)
     case 'flowers':
       return wreath([colour, second, [0.85, 0.82, 0.75]])
     case 'headphones':

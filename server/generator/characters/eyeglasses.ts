@@ -50,5 +50,5 @@ export function lensFormOf({ width, height }: Picture, { landmarks }: FaceStudy,
   const wide = Math.max(middleOf(near(0.15), 2.6), tall)
   const corner = middleOf(near(Math.PI / 4), 0)
   const oval = Math.SQRT2 / Math.hypot(1 / wide, 1 / tall)
-  return { wide: clamp(wide, 2, 3.1), tall: clamp(tall, 1.5, 2.9), corners: corner / oval }
+  return { wide: clamp(wide, 2, 2.85), tall: clamp(tall, 1.5, 2.9), corners: corner / oval }
 }

@@ -1,11 +1,12 @@
 import type { Person } from '@server/generator/characters/person'
 import { partsOf } from '@server/generator/characters/portrait'
 import { solid } from '@server/generator/characters/surfaces'
+import type { Pattern, Worn } from '@server/generator/characters/worn'
 import { noiseFrom } from '@server/generator/pixels/random'
 import { blend, hex, type Light, scaled } from '@server/generator/render/colour'
 import { ball, type Mesh, moved, type Spot, type Surface, sheet, tube } from '@server/generator/render/mesh'
 import { plus, times, type Vec } from '@server/generator/render/vector'
-import { mix, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export type FigurePose = 'calm' | 'wave' | 'hips' | 'cheer'
 export type FigureBase = 'stand' | 'box' | 'shelf'
@@ -65,6 +66,43 @@ const chest: readonly (readonly [y: number, wide: number])[] = [
   [-11.8, 3],
 ]
 
+/** The colour at a place that is measured in stripes. */
+function wovenIn({ colours, run }: Pattern): (across: number, down: number) => Light {
+  const tones = colours.map(hex)
+  const narrow = tones.length > 2 ? 1.7 : 1
+  const [main, second] = tones as [Light, Light]
+  if (run !== 'both') {
+    return (across, down) => tones[Math.floor(run === 'down' ? across * narrow : down + 50) % tones.length]!
+  }
+  const half = blend(main, second, 0.5)
+  return (across, down) => {
+    const [one, other] = [Math.floor(across) % 2, Math.floor(down + 50) % 2]
+    return one && other ? second : one || other ? half : main
+  }
+}
+
+/** The open jacket or the neckline of a chest that is seen from the front. */
+function front(spot: Spot, { under, neckline }: Worn, main: Light, skin: Light): void {
+  const { y } = spot
+  const x = Math.abs(spot.x)
+  const paint = (colour: Light) => {
+    ;[spot.red, spot.green, spot.blue] = colour
+  }
+  if (under) {
+    const open = 2.1 * (1 - (0.8 - y) / 9.3)
+    if (y < -8.4) {
+      if (x < 0.07) paint(scaled(main, 0.5))
+    } else if (x < open) paint(x < 0.06 ? scaled(hex(under), 0.6) : hex(under))
+    else if (x < open + 0.09) paint(scaled(main, 0.45))
+    // Lapels have a notch and an edge.
+    else if (x < open + 1.05 * smoothStep(y, -8.4, -4.5))
+      paint(scaled(main, Math.abs(y + 2.6 - x * 0.3) < 0.1 ? 0.45 : 0.84))
+    return
+  }
+  const deep = clamp((neckline - 0.4) * 7, 0, 4.5)
+  if (deep > 0.4 && x < 1.9 * (1 + (y - 0.4) / deep)) paint(skin)
+}
+
 /** A little figure with a big head, around the origin; its soles stand at `figureFloor`. */
 export async function figure(person: Person, pose: FigurePose = 'calm'): Promise<Mesh[]> {
   const { outfit } = person
@@ -74,13 +112,19 @@ export async function figure(person: Person, pose: FigurePose = 'calm'): Promise
   const trim = scaled(main, 0.72)
   const isLight = main[0] + main[1] + main[2] > 0.35
   const trousers = isLight ? hex('#2f3d5e') : hex('#6d8097')
-  const sleeves = outfit === 'tee' || outfit === 'blouse' || outfit === 'polka' ? 0.5 : 0.97
+  const { worn } = person
+  const isShort = worn ? worn.arms === 'half' : outfit === 'tee' || outfit === 'blouse' || outfit === 'polka'
+  const sleeves = worn?.arms === 'bare' ? 0.12 : isShort ? 0.5 : 0.97
+  const woven = worn?.pattern && wovenIn(worn.pattern)
   const cloth = (isTrim: (spot: Spot) => boolean) =>
     solid(main, 0.05, 12, (spot) => {
+      if (woven) [spot.red, spot.green, spot.blue] = woven(spot.u * 12, -spot.y / 1.6)
       if (isTrim(spot)) [spot.red, spot.green, spot.blue] = trim
+      if (worn && spot.z > 0) front(spot, worn, main, skin)
     })
   const top = cloth(({ y }) => y < -10.9 || y > -0.35)
   const sleeve = solid(main, 0.05, 12, (spot) => {
+    if (woven) [spot.red, spot.green, spot.blue] = woven(spot.u * 6, spot.v * 7)
     if (spot.v > sleeves) [spot.red, spot.green, spot.blue] = skin
     else if (spot.v > sleeves - 0.09) [spot.red, spot.green, spot.blue] = trim
   })
@@ -181,7 +225,7 @@ export async function figure(person: Person, pose: FigurePose = 'calm'): Promise
       turn: person.own ? person.turn : { yaw: 0, pitch: 2, roll: 0 },
       costume: null,
       // Small teeth look like a mistake: toys smile with closed lips, but for those who laugh.
-      mimic: { ...person.mimic, ...(person.shape.own && { smile: Math.min(person.mimic.smile, 0.57) }), brow: 0.5 },
+      mimic: { ...person.mimic, ...(person.shape.own && { smile: Math.max(person.mimic.smile, 0.9) }), brow: 0.5 },
     },
     { toy: true, on: (near) => body.map((mesh) => moved(mesh, large(near), true)) },
   )

@@ -93,18 +93,21 @@ interface EyeColours {
   white: Light
   /** How much the white shines by itself, as painted eyes do. */
   bright?: number
+  /** 1 for a toy: a large iris with a large light in it. */
+  toy?: number
 }
 
 export function eyeMeshes(
   form: FaceForm,
   look: readonly [number, number],
-  { iris, white, bright = 0 }: EyeColours,
+  { iris, white, bright = 0, toy = 0 }: EyeColours,
 ): Mesh[] {
   return form.eyes.map((eye, index) => {
     const away = index === 0 ? -1 : 1
     // Both eyes meet a little in front of the face: parallel ones seem to stare through the viewer.
     const gaze = unit([look[0] * 0.42 - away * 0.035, look[1] * 0.3, 1])
-    const size = 0.62 + 0.04 * form.childhood
+    const window = 0.13 + 0.05 * toy
+    const size = 0.62 + 0.04 * form.childhood + 0.07 * toy
     return ball(
       eye.centre,
       [eye.radius, eye.radius, eye.radius],
@@ -132,9 +135,9 @@ export function eyeMeshes(
             glow = mix(bright, 0.35, base)
           }
           // A window in the eye: without it nobody looks alive.
-          const window = Math.hypot((spot.nx - gaze[0] + 0.17) / 0.13, (spot.ny - gaze[1] - 0.19) / 0.13)
+          const apartFromIt = Math.hypot((spot.nx - gaze[0] + 0.17) / window, (spot.ny - gaze[1] - 0.19) / window)
           const second = Math.hypot((spot.nx - gaze[0] - 0.17) / 0.06, (spot.ny - gaze[1] + 0.18) / 0.06)
-          const shine = Math.max(smoothStep(window, 1.15, 0.85), 0.45 * smoothStep(second, 1.2, 0.7))
+          const shine = Math.max(smoothStep(apartFromIt, 1.15, 0.85), 0.45 * smoothStep(second, 1.2, 0.7))
           spot.red = mix(colour[0], 1, shine)
           spot.green = mix(colour[1], 1, shine)
           spot.blue = mix(colour[2], 1, shine)
@@ -201,7 +204,7 @@ function curveAt(places: readonly Vec[], share: number): Vec {
 }
 
 /** The dark of the mouth and the teeth in it. */
-export function mouthMeshes(form: FaceForm, teeth: Light): Mesh[] {
+export function mouthMeshes(form: FaceForm, teeth: Light, toy = 0): Mesh[] {
   const [left, right] = [form.points[78]!, form.points[308]!]
   const [top, bottom] = [form.points[13]!, form.points[14]!]
   const middle: Vec = [0, (top[1] + bottom[1]) / 2, 0]
@@ -231,8 +234,10 @@ export function mouthMeshes(form: FaceForm, teeth: Light): Mesh[] {
       {
         light: true,
         paint(spot) {
-          const gap = smoothStep(Math.abs((((spot.u - 0.5) * 13 + 100) % 1) - 0.5), 0.43, 0.5)
-          const side = 1 - 0.55 * smoothStep(Math.abs(spot.u - 0.5), 0.25, 0.5)
+          // A toy's are one white piece.
+          const gap = (1 - toy) * smoothStep(Math.abs((((spot.u - 0.5) * 13 + 100) % 1) - 0.5), 0.43, 0.5)
+          const side = 1 - (0.55 - 0.35 * toy) * smoothStep(Math.abs(spot.u - 0.5), 0.25, 0.5)
+          spot.glow = 0.75 * toy
           const dim = (1 - 0.16 * gap) * side * light
           ;[spot.red, spot.green, spot.blue] = [teeth[0] * dim, teeth[1] * dim, teeth[2] * dim]
           spot.gloss = 0.15
@@ -243,8 +248,8 @@ export function mouthMeshes(form: FaceForm, teeth: Light): Mesh[] {
   if (top[1] - bottom[1] < 0.15) return [hole]
   return [
     hole,
-    row(top[1] + 0.5, top[1] - 0.62, 0.55, 1),
+    row(top[1] + 0.5, mix(top[1] - 0.62, Math.min(top[1] - 0.62, bottom[1] + 0.12), toy), 0.55, 1),
     // Only a laugh shows the lower ones.
-    row(bottom[1] + 0.34, bottom[1] - 0.6, 0.7, 0.7),
+    ...(toy ? [] : [row(bottom[1] + 0.34, bottom[1] - 0.6, 0.7, 0.7)]),
   ]
 }

@@ -17,7 +17,16 @@ const maskOf = (isIn: Area): Values =>
   )
 const cap: Area = (x, y) => y > 7 && Math.hypot(x, y - 4) < 10
 
-function read(hair: Area, beard?: Area, neighbours: number[] = []) {
+/** The same head looking to the right of the picture. */
+const aside = Float32Array.from(
+  canon.points.flatMap(([x, y, z]) => [
+    200 + (x * Math.cos(0.6) + z * Math.sin(0.6)) * scale,
+    200 - y * scale,
+    -(z * Math.cos(0.6) - x * Math.sin(0.6)) * scale,
+  ]),
+)
+
+function read(hair: Area, beard?: Area, neighbours: number[] = [], face = landmarks) {
   const none = maskOf(() => false)
   const own = ownHairOf(
     emptyPicture(width, height, [0.3, 0.2, 0.1]),
@@ -25,7 +34,7 @@ function read(hair: Area, beard?: Area, neighbours: number[] = []) {
       ...{ hair: maskOf(hair), beard: beard ? maskOf(beard) : null, skin: none, person: none, glasses: null },
       ...{ skinColour: [0.8, 0.6, 0.5], age: 30, neighbours: neighbours.map((x) => faceStudy(headAt(x))) },
     },
-    landmarks,
+    face,
   )
   return {
     hair: (x: number, y: number) => look(own.hair.cover, x, y) > 0.5,
@@ -55,6 +64,11 @@ describe('the hair of somebody in a photo', () => {
     const half: Area = (x, y) => cap(x, y) && x > -3
     expect(read(half).hair(-6, 9)).toBe(false)
     expect(read(half, undefined, [70]).hair(-6, 9)).toBe(true)
+  })
+
+  it('hangs on both sides of a head whose far side is hidden, and off the face', () => {
+    const { hair } = read((x, y) => cap(x, y) || (x < -9 && x > -14 && y > -9 && y < 8), undefined, [], aside)
+    expect([-10, 0, 10].map((x) => hair(x, -3))).toEqual([true, false, true])
   })
 
   it('has no beard from a collar, nor a square under the nose', () => {

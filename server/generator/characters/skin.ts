@@ -25,6 +25,10 @@ interface SkinLook {
   stubble: number
   makeup: Makeup | null
   paint: FacePaint | null
+  /** 1 is a man: his lips are hardly redder than the skin. */
+  strong: number
+  /** More colour in the cheeks than people have. */
+  rosy: number
   seed: number
 }
 
@@ -95,7 +99,9 @@ function skinDrawing(look: SkinLook, { childhood, oldAge }: FaceForm): string {
   const deep = css([tone[0] * 0.42, tone[1] * 0.25, tone[2] * 0.22])
   const pale = css(blend(tone, [1, 0.86, 0.7], 0.2))
   const natural = blend([tone[0] * 0.86, tone[1] * 0.42, tone[2] * 0.42], [0.62, 0.16, 0.16], 0.25 * (1 - depth))
-  const lips = makeup ? blend(natural, makeup.lips, makeup.lipStrength) : blend(natural, tone, 0.25 * (1 - childhood))
+  const lips = makeup
+    ? blend(natural, makeup.lips, makeup.lipStrength)
+    : blend(natural, tone, (0.25 + 0.25 * look.strong) * (1 - childhood))
   const eyes = [outline.rightEye, outline.leftEye]
   // Soft spots are gradients: a blur for each of them would take seconds.
   const gradients = new Map<string, string>()
@@ -133,7 +139,7 @@ function skinDrawing(look: SkinLook, { childhood, oldAge }: FaceForm): string {
     const [x, y] = [500 + side * (random() ** 0.8 * 230), 480 + (random() + random() - 1) * 120 + random() * 20]
     return `<circle cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="${(1 + random() * 1.9).toFixed(1)}" opacity="${(0.16 + random() * 0.34).toFixed(2)}"/>`
   }).join('')
-  const blush = (makeup?.blush ?? 0) * 0.5 + 0.16 + childhood * 0.22
+  const blush = (makeup?.blush ?? 0) * 0.5 + 0.16 + childhood * 0.22 + look.rosy
   const under = [
     spots(30, [151], 210, 60, pale, 0.35),
     spots(30, [205, 425], 80, 62, warm, blush, 12, -34),
