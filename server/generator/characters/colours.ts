@@ -24,7 +24,7 @@ const middleColour = (colours: readonly Colour[]): Colour =>
   [0, 1, 2].map((channel) => middleOf(colours.map((colour) => colour[channel]!))) as unknown as Colour
 
 /** White light on skin of this lightness. */
-const naturalSkin = (light: number): Colour => {
+export const naturalSkin = (light: number): Colour => {
   const deep = smoothStep(light, 0.75, 0.25)
   return [light * (1.22 + 0.22 * deep), light * (0.95 - 0.04 * deep), light * (0.8 - 0.13 * deep)]
 }

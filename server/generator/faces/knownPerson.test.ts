@@ -1,6 +1,6 @@
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import { closeUp, personIn } from '@server/generator/faces/knownPerson'
+import { closeUp, KnownPerson, personIn } from '@server/generator/faces/knownPerson'
 import { Findings, Memories } from '@server/generator/faces/memory'
 import { headsIn } from '@server/generator/faces/study'
 import { copyOf, openPicture, type Values } from '@server/generator/pixels/picture'
@@ -52,6 +52,17 @@ describe('a known person', () => {
     expect((await next.parts()).skinColour).toEqual(skinColour)
     expect(difference(next.study.picture.red, untouched.study.picture.red)).toBe(0)
   })
+})
+
+it.each([
+  ['an old woman whose face alone looks like a man', 77, 0.89, 0.07, false],
+  ['an old man without a beard', 70, 0.99, 0.02, true],
+  ['an old man with a beard', 70, 0.8, 0.4, true],
+  ['a young man without a beard', 19, 0.91, 0, true],
+  ['a young woman', 27, 0.04, 0.04, false],
+])('tells %s', async (_, age, male, cover, isMan) => {
+  const found = { impression: async () => ({ age, male }), beard: async () => ({ cover }) }
+  expect(await KnownPerson.prototype.isMan.call(found as unknown as KnownPerson)).toBe(isMan)
 })
 
 it('keeps what was asked for last, and tries again what failed', async () => {

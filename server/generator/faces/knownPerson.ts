@@ -161,7 +161,9 @@ export class KnownPerson {
 
   /** A full beard settles what the face alone leaves open. */
   async isMan(): Promise<boolean> {
-    const { male } = await this.impression()
+    const { male, age } = await this.impression()
+    // Faces grow alike with the years: old women are often taken for men, and old men hardly ever are in doubt.
+    if (age > 60 && male < 0.95) return (await this.beard()).cover > 0.2
     return male > 0.45 || (male > 0.2 && (await this.beard()).cover > 0.4)
   }
 

@@ -1,37 +1,13 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { plainFace } from '@server/generator/characters/face'
-import { featuresOf } from '@server/generator/characters/fitted'
-import { portraitCamera } from '@server/generator/characters/portrait'
-import { mainFace, studied } from '@server/generator/faces/study'
 import { generate } from '@server/generator/generate'
-import { openPicture } from '@server/generator/pixels/picture'
 import sharp from 'sharp'
-import { as, type Name } from '../cast'
+import type { Name } from '../cast'
 import { pictureStep, type Section, sectionsOf, texts, updatedAt, writeJson } from '../catalogue'
-import { save } from '../plate'
-import { pictured } from '../scene'
+import { photographOf } from '../photograph'
 import type { Task } from '../task'
 import { promptOf, root, shelves, size, type Template } from './avatars/shelves'
-
-/**
- * One of the app's people in front of a plain wall, as somebody would photograph them. Faces that are measured in a
- * first picture look more alive than those that only follow their numbers.
- */
-async function photographOf(name: Name, path: string): Promise<void> {
-  const person = as(name, { turn: { pitch: 1 }, glasses: null })
-  const setting = { width: 660, height: 880, colours: ['#d5d9de', '#9aa1aa'], camera: portraitCamera(0.9) } as const
-  await save(await pictured(person, setting), path)
-  const face = mainFace(await studied(await openPicture(path)))
-  if (!face) throw new Error(`No face can be seen in the picture of ${name}`)
-  const { age, strong } = person.shape
-  const shape = { ...plainFace, age, strong, own: featuresOf(face.landmarks) }
-  await save(
-    await pictured({ ...person, shape, mimic: { ...person.mimic, smile: age < 14 ? 0.65 : 0.4 } }, setting),
-    path,
-  )
-}
 
 /** All styles that the same one or two people show: the generator cuts them out only once. */
 interface Family {

@@ -7,6 +7,7 @@ import { as, cast, type Name } from '../cast'
 import { texts, writeJson } from '../catalogue'
 import { film } from '../film'
 import { scenery } from '../grounds'
+import { childOfCast } from '../photograph'
 import { changedBy, drawn, type Plate, save, stacked } from '../plate'
 import { pictured, type Setting } from '../scene'
 import type { Task } from '../task'
@@ -16,9 +17,8 @@ const picture = (path: string, make: () => Promise<Plate>, quality?: number): Ta
   make: async (target) => save(await make(), target, quality),
 })
 
-/** The same person at five ages, with the hair and clothes that go with them. */
+/** The same person at four ages, with the hair and clothes that go with them. */
 const lives: Record<string, [age: number, style: HairStyle, changes: Changes, colours: readonly [string, string]]> = {
-  kid: [8, 'fringe', { outfit: 'dungarees', clothes: ['#3e6fb0', '#f2b134'] }, ['#d4f0ff', '#5ab0d8']],
   young: [22, 'wavy', { outfit: 'tee', clothes: ['#f3ede2', '#fff'] }, ['#ffe0ec', '#e88aa8']],
   adult: [42, 'bob', { outfit: 'blazer', clothes: ['#24324a', '#b9d3e6'] }, ['#ffe8b8', '#eea04a']],
   old: [
@@ -34,18 +34,23 @@ const lives: Record<string, [age: number, style: HairStyle, changes: Changes, co
     ['#e6dcff', '#8a70d0'],
   ],
 }
-const ages: Task[] = Object.entries(lives).map(([name, [age, style, changes, colours]]) =>
-  picture(`packages/funnel_avatars/assets/agechanger/${name}.png`, () => {
-    const person = atAge(cast.lena, age)
-    return pictured(changed(person, { ...changes, hair: { ...person.hair, style } }), {
-      width: 240,
-      height: 240,
-      colours,
-      form: 'plain',
-      camera: portraitCamera(1.08, [0, 2, 0]),
-    })
-  }),
-)
+const ages: Task[] = [
+  picture('packages/funnel_avatars/assets/agechanger/kid.png', () =>
+    childOfCast(['lena'], { width: 240, height: 240 }),
+  ),
+  ...Object.entries(lives).map(([name, [age, style, changes, colours]]) =>
+    picture(`packages/funnel_avatars/assets/agechanger/${name}.png`, () => {
+      const person = atAge(cast.lena, age)
+      return pictured(changed(person, { ...changes, hair: { ...person.hair, style } }), {
+        width: 240,
+        height: 240,
+        colours,
+        form: 'plain',
+        camera: portraitCamera(1.08, [0, 2, 0]),
+      })
+    }),
+  ),
+]
 
 /** Tall pictures for the first minutes with the app. */
 const heroes: Record<string, [Name, Changes, Partial<Setting> & Pick<Setting, 'colours'>]> = {

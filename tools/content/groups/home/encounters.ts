@@ -1,18 +1,29 @@
-import { calm } from '@server/generator/characters/face'
 import { type Changes, changed, type Person } from '@server/generator/characters/person'
 import { mix, smoothStep } from '@/platform/numbers'
 import { cast, type Name } from '../../cast'
 import { ground } from '../../grounds'
+import { childOfCast } from '../../photograph'
 import { faded, type Plate, stacked } from '../../plate'
 import { pictured } from '../../scene'
-import { near, titleRoom } from './kit'
+import { near } from './kit'
+
+/** The painting of their child fills a tall picture; beside a title it hangs in a frame. */
+async function painting(
+  who: readonly [Name, Name],
+  size: { width: number; height: number },
+  middle: number,
+  wall: Plate,
+): Promise<Plate> {
+  if (size.height > size.width) return childOfCast(who, size)
+  const [height, edge] = [Math.round(size.height * 0.9), 6]
+  const child = await childOfCast(who, { width: Math.round(height * 0.86), height })
+  const [left, top] = [Math.round(middle - child.width / 2), Math.round((size.height - height) / 2)]
+  const frame = `<rect x="${left - edge}" y="${top - edge}" width="${child.width + edge * 2}" height="${height + edge * 2}" rx="${edge}" fill="#fff"/>`
+  return stacked(wall, [frame, { input: child.data, raw: { width: child.width, height, channels: 3 }, left, top }])
+}
 
 /** Two parents come together, and their child appears. */
-export async function family(
-  [one, other]: readonly [Name, Name],
-  child: Person,
-  size: { width: number; height: number },
-) {
+export async function family([one, other]: readonly [Name, Name], size: { width: number; height: number }) {
   const { width, height } = size
   const colours = ['#ffd3dc', '#e0607e'] as const
   const lying = width > height
@@ -37,11 +48,8 @@ export async function family(
     face(cast[one], ['#ffe6b8', '#f0a24a']).then(png),
     face(cast[other], ['#c9e4ff', '#5a8fd8']).then(png),
   ])
-  const young = await pictured(
-    changed(child, { turn: { yaw: -4, pitch: 2, roll: 3 }, mimic: { ...calm, smile: 0.9 } }),
-    { ...size, colours, form: 'disc', camera: near(1, 1, lying ? titleRoom : 0) },
-  )
   const plain = await ground(colours, width, height, 'plain')
+  const young = await painting([one, other], size, lying ? middle : width / 2, plain)
   return async (share: number): Promise<Plate> => {
     const meet = smoothStep(share, 0.08, 0.4) - smoothStep(share, 0.94, 1)
     const born = smoothStep(share, 0.42, 0.54) * (1 - smoothStep(share, 0.9, 0.99))

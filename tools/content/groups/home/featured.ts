@@ -158,10 +158,7 @@ export const featured: Task[] = [
       3,
       async () => {
         const couple = name.includes('Land') ? (['ada', 'viktor'] as const) : (['ines', 'kofi'] as const)
-        const child = name.includes('Land')
-          ? as('nia', { skin: '#b47a52', hair: { style: 'puff', dark: '#3d1b0d', light: '#93502a', grey: 0 } })
-          : as('nia', { skin: '#a86a44' })
-        return family(couple, child, size)
+        return family(couple, size)
       },
       0.75,
     ),
