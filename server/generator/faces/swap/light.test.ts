@@ -1,7 +1,7 @@
 import { canon } from '@server/generator/characters/face'
 import { lips, pointsAt } from '@server/generator/faces/landmarks'
 import { faceStudy } from '@server/generator/faces/study'
-import { inLightOf } from '@server/generator/faces/swap/light'
+import { inLightOf, inToneOf } from '@server/generator/faces/swap/light'
 import { type Colour, emptyPicture, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { filled } from '@server/generator/pixels/shapes'
 import { expect, it } from 'vitest'
@@ -43,4 +43,19 @@ it('leaves neither a coloured lamp nor the red of lips on the skin of the new pl
       expect(Math.abs(value - skin[channel]!)).toBeLessThan(0.06)
   const [red, green] = coloursAt(picture, 85)
   expect(red! / green!).toBeGreaterThan((skin[0] / skin[1]) * 1.3)
+})
+
+it('brings no shade of another lamp onto nose and lids', () => {
+  const skin: Colour = [0.45, 0.3, 0.22]
+  const dark = painted((x) => (x < side / 2 ? [0.3, 0.25, 0.24] : [0.8, 0.62, 0.52]))
+  const result = inToneOf(
+    dark,
+    painted(() => skin),
+    face,
+    all,
+  )
+  // Beside the bridge and the tip of the nose, and below the eyes.
+  for (const place of [198, 420, 230, 450])
+    for (const [channel, value] of coloursAt(result, place).entries())
+      expect(Math.abs(value - skin[channel]!)).toBeLessThan(0.05)
 })

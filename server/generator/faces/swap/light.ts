@@ -130,13 +130,78 @@ export function inLightOf(
       const source = mix(here.tints[channel]![at]!, whiteHere.tint[channel]!, wet)
       const target = mix(there.tints[channel]![at]!, whiteThere.tint[channel]!, wet)
       const plane = planes[channel]!
-      const hue = clamp((plane[at]! + 0.005) / (own[at]! + 0.005) / source, 0.5, 1.6)
+      const hue = clamp((plane[at]! + 0.04) / (own[at]! + 0.04) / source, 0.5, 1.6)
       const strength = mix(0.25, 0.8, Math.max(wet, lip)) + 0.25 * hair
-      plane[at] = clamp(light * target * hue ** strength * dark ** (warmth[channel]! * skin))
+      const colour = target * hue ** strength
+      // Hair is never bluer than grey, which it seems to be beside burnt-out skin.
+      const natural = channel === 2 ? mix(Math.min(colour, Math.max(1, target)), colour, wet) : colour
+      plane[at] = clamp(light * natural * Math.max(dark, 0.65) ** (warmth[channel]! * skin))
     }
   }
   return { picture: asFine(result, like, open), seen }
 }
+
+/**
+ * Skin around the features as light and as coloured as it was there, where both faces lie in the same places. Only what is
+ * finer comes along: another face's broad shades would be stains.
+ */
+export function inToneOf(picture: Picture, like: Picture, face: FaceStudy, open: Values): Picture {
+  const { width, height } = picture
+  const scale = Math.min(1, lightSize / face.size)
+  const [w, h] = [Math.ceil(width * scale), Math.ceil(height * scale)]
+  const small = (values: Values) => (scale < 1 ? reducedValues(values, width, height, w, h) : values)
+  const large = (values: Values) => (scale < 1 ? stretchedValues(values, w, h, width, height) : values)
+  const study = faceStudy(face.landmarks.map((value) => value * scale))
+  /** The mean around each place, seen ever closer as far as there is skin. */
+  const around = (values: Values, skin: Values, spreads: readonly number[]) => {
+    const known = product(values, skin)
+    return spreads.reduce<Values>(
+      (wider, spread) => {
+        const [sum, weight] = [known, skin].map((one) => blurred(one, w, h, spread * study.size)) as [Values, Values]
+        return wider.map((value, at) => mix(value, sum[at]! / (weight[at]! + 1e-4), smoothStep(weight[at]!, 0.2, 0.7)))
+      },
+      new Float32Array(w * h).fill(statisticsOf(values, skin).mean),
+    )
+  }
+  const [light, lightThere] = [picture, like].map((one) => small(luminanceOf(one))) as [Values, Values]
+  const shown = small(open)
+  const skin = product(shown, aroundFeatures(study, w, h))
+  const close = [0.3, 0.1, 0.045]
+  const [near, nearThere] = [around(light, skin, close), around(lightThere, skin, close)]
+  // An eyeball is no skin: shade beside it must not make it glow, nor make-up colour it.
+  const eyes = merged(
+    ...[leftEye, rightEye].map((eye) => filled(w, h, grown(pointsAt(study.landmarks, eye), 1.1), study.size * 0.01)),
+  )
+  const factor = eyes.map((eye, at) => {
+    const brighter = (nearThere[at]! + 0.01) / (near[at]! + 0.01)
+    return mix(clamp(brighter, 0.5, 2), clamp(brighter, 0.75, 1.08), eye)
+  })
+  const bare = product(shown, skinOf(study, w, h))
+  const broad = [0.3, 0.12]
+  const [far, farThere] = [around(light, bare, broad), around(lightThere, bare, broad)]
+  const planes = planesOf(picture).map((plane, channel) => {
+    const [own, there] = [small(plane), small(planesOf(like)[channel]!)]
+    const [nearOwn, nearLike] = [around(own, skin, close), around(there, skin, close)]
+    const [farOwn, farLike] = [around(own, bare, broad), around(there, bare, broad)]
+    const by = factor.map((value, at) => {
+      const onSkin = shareOf(nearLike[at]!, nearThere[at]!) / shareOf(nearOwn[at]!, near[at]!)
+      const inEye = shareOf(farLike[at]!, farThere[at]!) / shareOf(farOwn[at]!, far[at]!)
+      return value * clamp(mix(onSkin, inEye, eyes[at]!), 0.7, 1.4)
+    })
+    return combine(plane, large(by), (value, more) => clamp(value * more))
+  }) as [Values, Values, Values]
+  const toned = { ...picture, red: planes[0], green: planes[1], blue: planes[2] }
+  // Skin beside dark hair or glass was made far brighter: it gleams little more than the skin around it.
+  const [most, wet] = [large(around(lightThere, skin, [0.3, 0.1])), large(eyes)]
+  const lower = luminanceOf(toned).map((value, at) => {
+    const over = value / (most[at]! * 1.04 + 0.01)
+    return over > 1 ? mix((1 + (over - 1) * 0.25) / over, 1, wet[at]!) : 1
+  })
+  return mapPlanes(toned, (plane) => product(plane, lower))
+}
+
+/** How much of the light has one colour; in the dark nobody can tell. */
+const shareOf = (colour: number, light: number) => (colour + 0.02) / (light + 0.02)
 
 /** As sharp and as grainy as the photo that it comes into. */
 function asFine(picture: Picture, like: Picture, mask: Values): Picture {
@@ -182,4 +247,14 @@ function skinOf({ landmarks, size }: FaceStudy, width: number, height: number): 
     ...[part(lips, 1.25), part(nostrils, 1.1)],
   )
   return combine(part(oval, 0.94), features, (inside, feature) => inside * smoothStep(feature, 0.3, 0))
+}
+
+/** All skin, also of the nose and around the eyes, but no lashes, brows or lips. */
+function aroundFeatures({ landmarks, size }: FaceStudy, width: number, height: number): Values {
+  const part = (indices: readonly number[], by: number) =>
+    filled(width, height, grown(pointsAt(landmarks, indices), by), size * 0.012)
+  const features = merged(
+    ...[part(leftEye, 1.25), part(rightEye, 1.25), part(leftBrow, 1.25), part(rightBrow, 1.25), part(lips, 1.1)],
+  )
+  return combine(part(oval, 0.97), features, (inside, feature) => inside * (1 - feature))
 }

@@ -69,7 +69,7 @@ function opennessOf(face: FaceStudy): number {
 async function checkWearer(taken: KnownPerson, person: KnownPerson): Promise<void> {
   if (await isChild(person)) throw childFace()
   const [from, to] = [Math.abs(taken.turn), Math.abs(person.turn)]
-  if (to > 0.42) throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side.')
+  if (to > 0.42 || to - from > 0.32) throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side.')
   // The far side of a turned face is too narrow for a head that shows more of it.
   if (from > 0.45 || from - to > 0.25) throw hiddenFace()
   // Much enlarged, so few pixels are a blur among sharp hair.
