@@ -1,8 +1,24 @@
 import { expect, test } from 'vitest'
-import { checkTexts, faultsOf } from './check-texts'
+import { supportedLanguageCodes } from '../src/l10n/languages'
+import { checkTexts, faultsOf, leftInEnglish } from './check-texts'
+import { completeLanguages } from './languages'
 
 test('every translation keeps what its English text carries and what is fixed', () => {
   expect(checkTexts().faults).toEqual([])
+})
+
+test('every language is offered, has every text, and none of them is still English', () => {
+  const { absent, english } = checkTexts()
+  expect(completeLanguages('src/l10n/texts')).toEqual(expect.arrayContaining([...supportedLanguageCodes]))
+  expect(Object.entries(absent).filter(([, count]) => count > 0)).toEqual([])
+  expect(english).toEqual([])
+})
+
+test('tells a forgotten text from a name that everybody leaves as it is', () => {
+  const texts = { en: 'Face swap', de: 'Face swap', ru: 'Face swap', uk: 'Заміна обличчя', ja: '顔交換' }
+  expect(leftInEnglish(texts)).toEqual(['ru'])
+  expect(leftInEnglish({ en: 'Bebas Neue', ru: 'Bebas Neue', uk: 'Bebas Neue', ja: 'Bebas Neue' })).toEqual([])
+  expect(leftInEnglish({ en: 'Glam', el: 'Glam', ru: 'Глэм', ja: 'グラム' })).toEqual([])
 })
 
 test.each([

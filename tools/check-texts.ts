@@ -46,24 +46,57 @@ export function faultsOf(code: string, own: Texts, fixed: Texts, below: Texts = 
   return faults
 }
 
-/** The faults of all languages, and how many texts each of them still takes from English. */
-export function checkTexts(folder = 'src/l10n'): { faults: string[]; absent: Record<string, number> } {
+/** The languages that write in other letters. */
+const otherLetters = ['ar', 'el', 'he', 'hi', 'ja', 'ko', 'ru', 'th', 'uk', 'zh', 'zh-Hant']
+
+/**
+ * Of one text in all languages: those of other letters that repeat the English. What most of them leave as it is, is a
+ * name, and Greek takes single words over as they stand.
+ */
+export function leftInEnglish(texts: Readonly<Record<string, string>>): string[] {
+  const english = texts.en!
+  if (!/[a-z]{2}/.test(english.replace(/<\w+>/g, ''))) return []
+  const there = otherLetters.filter((code) => texts[code])
+  const same = there.filter((code) => texts[code] === english)
+  if (same.length * 2 > there.length) return []
+  return same.filter((code) => code !== 'el' || /\s/.test(english))
+}
+
+interface Check {
+  readonly faults: string[]
+  /** How many texts each language still takes from English. */
+  readonly absent: Record<string, number>
+  /** Texts that were forgotten in a language. */
+  readonly english: string[]
+}
+
+/** What is wrong with the texts of all languages. */
+export function checkTexts(folder = 'src/l10n'): Check {
   const read = (path: string) => JSON.parse(readFileSync(resolve(folder, path), 'utf8'))
   const fixed: Record<string, Texts> = read('fixed.json')
   const faults: string[] = []
   const absent: Record<string, number> = {}
+  const all = new Map<string, Record<string, string>>()
+  for (const [name, text] of entriesOf(en)) if (typeof text === 'string') all.set(name, { en: text })
   for (const code of Object.keys(fixed)) {
     const own: Texts = read(`texts/${code}.json`)
     const below: Texts = code === 'zh_Hans' ? read('texts/zh.json') : {}
     faults.push(...faultsOf(code, own, fixed[code] ?? {}, below))
-    if (code !== 'zh_Hans') absent[code] = entriesOf(en).size - entriesOf(own).size
+    if (code === 'zh_Hans') continue
+    absent[code] = entriesOf(en).size - entriesOf(own).size
+    const given = entriesOf(fixed[code] ?? {})
+    for (const [name, text] of entriesOf(own)) {
+      const texts = all.get(name)
+      if (texts && typeof text === 'string' && !given.has(name)) texts[code.replace('_', '-')] = text
+    }
   }
-  return { faults, absent }
+  const english = [...all].flatMap(([name, texts]) => leftInEnglish(texts).map((code) => `${code}: ${name}`))
+  return { faults, absent, english }
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
-  const { faults, absent } = checkTexts()
-  console.log('Texts that still show in English:', absent)
+  const { faults, absent, english } = checkTexts()
+  console.log('Texts that still show in English:', absent, english)
   if (faults.length) {
     console.error(faults.join('\n'))
     process.exit(1)

@@ -30,7 +30,11 @@ export function SectionRow({ section, onCard, onSeeAll, height = 168, chosen }: 
           <h2 className="textStyle06">
             <KitText maxLines={2}>{sectionTitle(section)}</KitText>
           </h2>
-          {section.subtitle && <KitText className={styles.subtitle}>{resolveLanguageCode(section.subtitle)}</KitText>}
+          {section.subtitle && (
+            <KitText className={styles.subtitle} maxLines={2}>
+              {resolveLanguageCode(section.subtitle)}
+            </KitText>
+          )}
         </span>
         <button type="button" className={styles.seeAll} onClick={() => onSeeAll(section)}>
           {`${seeAll} >`}

@@ -1,5 +1,6 @@
 import '@fontsource/chivo/latin-900.css'
 import '@fontsource/chivo/latin-ext-900.css'
+import '@fontsource/chivo/vietnamese-900.css'
 import type { ReactNode } from 'react'
 import { navigator } from '@/app/routing/navigator'
 import styles from '@/funnel_stylmo/funnel.module.css'

@@ -13,6 +13,7 @@ import { catalogueFile, parseStyleCatalogue, selectionsIn } from '@/funnel_stylm
 import { changeKindOf, type LookCategory, lookCategories } from '@/funnel_stylmo/looks/look'
 import { changeLine, lookSteps } from '@/funnel_stylmo/looks/lookSteps'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { leftInEnglish } from '../check-texts'
 import { completeLanguages } from '../languages'
 
 beforeAll(() => setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine)))
@@ -56,22 +57,23 @@ describe('the bundled catalogues', () => {
     }
   })
 
-  it('name everything in every complete language', () => {
+  it('say everything in every language, and leave only names in English', () => {
     // Simplified Chinese shows "zh".
     const codes = completeLanguages('src/l10n/texts').filter((code) => code !== 'zh_Hans')
-    const files = readdirSync('public', { recursive: true, encoding: 'utf8' })
-    const absent = files
-      .filter((file) => /(config|content|suggestions)\.json$/.test(file))
+    const faults = readdirSync('public', { recursive: true, encoding: 'utf8' })
+      .filter((file) => file.endsWith('.json'))
       .flatMap((file) => {
         const found: string[] = []
         JSON.parse(readFileSync(`public/${file}`, 'utf8'), (key, value) => {
-          if (/^(name|title|subtitle|label)$/.test(key) && value.en)
-            found.push(...codes.filter((code) => !value[code.replace('_', '-')]).map((code) => `${value.en}: ${code}`))
+          // Prompts are for the generator.
+          if (typeof value?.en !== 'string' || key === 'prompt') return value
+          const absent = codes.filter((code) => !value[code.replace('_', '-')])
+          found.push(...[...absent, ...leftInEnglish(value)].map((code) => `${file}, ${value.en}: ${code}`))
           return value
         })
         return found
       })
-    expect(absent).toEqual([])
+    expect(faults).toEqual([])
   })
 
   it('offer music that is there, and every voice effect once', () => {

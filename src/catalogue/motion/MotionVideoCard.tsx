@@ -2,6 +2,7 @@ import { videoThumbName } from '@/catalogue/browseModel'
 import styles from '@/catalogue/motion/MotionVideoCard.module.css'
 import type { MediaItem } from '@/content/catalogue'
 import { itemName } from '@/content/itemTitle'
+import { KitText } from '@/gui_widgets/controls/KitText'
 import type { CardVideoRegistry } from '@/gui_widgets/video/cardVideoRegistry'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { VideoCard } from '@/gui_widgets/video/VideoCard'
@@ -48,7 +49,11 @@ export function MotionVideoCard({ id, card: { item, open }, registry, shaded }: 
         />
       )}
       {shaded && <span className={styles.shade} />}
-      {label && <span className={styles.name}>{label}</span>}
+      {label && (
+        <span className={styles.name}>
+          <KitText maxLines={2}>{label}</KitText>
+        </span>
+      )}
     </div>
   )
 }

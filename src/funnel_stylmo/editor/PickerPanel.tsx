@@ -73,7 +73,9 @@ export function CategoryTabBar({ picker, catalogues, hasLooks }: TabBarProps) {
           onClick={() => picker.togglePanel(tab)}
         >
           <AppIcon icon={tryOnIcon(tabIcons[tab])} size={24} label="" />
-          <KitText>{tab === 'forYou' ? forYouLabel : tab === 'myLooks' ? myLooks : names[tab as LookCategory]}</KitText>
+          <KitText mode="fit" minSize={9} maxLines={2} align="center">
+            {tab === 'forYou' ? forYouLabel : tab === 'myLooks' ? myLooks : names[tab as LookCategory]}
+          </KitText>
         </button>
       ))}
     </nav>

@@ -8,6 +8,7 @@ import { PanelFrame } from '@/gui_collage/panels/PanelFrame'
 import { collageContent } from '@/gui_collage/session/collageContent'
 import { useCollage } from '@/gui_collage/session/useCollage'
 import { Choices } from '@/gui_widgets/controls/Choices'
+import { KitText } from '@/gui_widgets/controls/KitText'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -28,7 +29,15 @@ export function Panel() {
             className={styles.tile}
             onClick={() => session.switchLayout(suitedLayout(layout, collage.photos, collage.ratio))}
           >
-            {layout.isFree ? <span className={styles.free}>{texts.free}</span> : <LayoutThumbnail layout={layout} />}
+            {layout.isFree ? (
+              <span className={styles.free}>
+                <KitText mode="fit" minSize={9}>
+                  {texts.free}
+                </KitText>
+              </span>
+            ) : (
+              <LayoutThumbnail layout={layout} />
+            )}
           </Choice>
         ))}
       </Choices>

@@ -4,6 +4,7 @@ import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
 import { type Script, sampleOf, scriptOf, writerOf } from '@/engine/text/scripts'
 import { differentIn, loadTextStyles } from '@/gui_editor/text/textStyles'
+import { changeLanguage } from '@/l10n/languages'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 const folder = 'packages/gui_editor/assets/text_overlay'
@@ -36,4 +37,12 @@ test.each(Object.keys(sampleOf) as Script[])('%s has two dozen looks and their f
   expect(scriptOf(sampleOf[script])).toBe(script)
   const fonts = offered.flatMap(({ name }) => [name, writerOf(script, name) ?? []]).flat()
   expect(fonts.filter((name) => !existsSync(`public/${folder}/fonts/${name}.ttf`))).toEqual([])
+})
+
+test('coloured styles are named in the language of the app, fonts by their own names', async () => {
+  await changeLanguage('de')
+  const names = (await loadTextStyles()).map(({ displayName }) => displayName)
+  expect(names).toEqual(expect.arrayContaining(['Bebas Neue', 'Wolke']))
+  expect(names).not.toContain('Cloud')
+  await changeLanguage('en')
 })

@@ -1,6 +1,7 @@
 import { isJsonObject, type JsonObject } from '@/app/json'
 import { loadContentJson } from '@/content/contentFiles'
 import { type Script, writerOf } from '@/engine/text/scripts'
+import { parseLocalizedText, resolveLanguageCode } from '@/l10n/localizedText'
 
 /** A font with its colours, as the text tools offer it. */
 export interface TextStylePreset {
@@ -28,7 +29,8 @@ function parseTextStyle(json: JsonObject): TextStylePreset {
   return {
     id: typeof json.id === 'number' ? json.id : 0,
     name,
-    displayName: textOf(values.Fontname) ?? name,
+    // Only those with colours have a title: fonts are called the same everywhere.
+    displayName: resolveLanguageCode(parseLocalizedText(json.title)) || (textOf(values.Fontname) ?? name),
     primaryColour: textOf(values.PrimaryColour),
     outlineColour: textOf(values.OutlineColour),
   }
