@@ -115,6 +115,9 @@ export function readSettings(environment: Record<string, string | undefined> = p
 /** What a job may need while it works on a large photo. */
 export const bytesOfWorker = 2 * 1024 ** 3
 
+/** No picture takes a larger file. */
+export const largestPicture = 2 ** 29
+
 /** Two at least, so that one person's work leaves one to the others; fewer only where the memory is short. */
 function usualWorkers(): number {
   const memory = Math.min(totalmem(), process.constrainedMemory() || Number.POSITIVE_INFINITY)

@@ -177,6 +177,9 @@ export const smootherFilm = ({ request }: Order): Promise<GenerationResult> =>
     return rework(request, film, sizeWithin(film), { kind: 'between' }, { factor })
   })
 
+/** Frames beyond 4K fill so much memory while they are decoded that fewer are worked on at once. */
+const threadsBeside = ({ width, height }: Film): number | undefined => (width * height > 3840 * 2160 ? 2 : undefined)
+
 const filmFrames = () => import('@server/generator/video/filmFrames')
 
 /** Sends every frame of a film through the work and writes them with the old sound. */
@@ -214,7 +217,7 @@ async function rework(
     if (before) yield { ...before }
   }
   const frames = async function* (): AsyncGenerator<FilmFrame> {
-    for await (const { frame, input } of madeFrames(filmFrames, work, inputs(), request.signal)) {
+    for await (const { frame, input } of madeFrames(filmFrames, work, inputs(), request.signal, threadsBeside(film))) {
       const share = Math.min(0.98, input.seconds / Math.max(0.1, film.seconds))
       request.onProgress(known ? mix(lookingShare, 1, share) : share)
       yield {

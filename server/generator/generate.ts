@@ -25,6 +25,7 @@ import { cutOutFilm, erasedFilm } from '@server/generator/video/markedFilms'
 import { costumes, looks, places } from '@server/generator/words/vocabulary'
 import { readWish } from '@server/generator/words/wish'
 import type { Edited } from '@server/generator/workshop'
+import { lookOnce, readSeconds } from '@server/jobs/clipSeconds'
 import {
   type EstimateSeconds,
   type Generate,
@@ -124,12 +125,13 @@ const largeSeconds = 5
 
 /** Measured on eight cores; what matters is that the bar a person watches moves evenly and reaches its end. */
 export const estimateSeconds: EstimateSeconds = async (request) => {
+  const look = lookOnce(readSeconds)
   let sum = 1
   for (const making of makingsOf(request)) {
     const { pace, hears, seconds = usualSeconds } = offers[making.what]
     const [clip] = clipFilesOf(making, request.inputs)
     const isLarge = making.what === 'newPicture' && making.step.output.resolution === '2K'
-    if (pace && clip) sum += await (hears ? soundSeconds(clip, pace) : clipSeconds(clip, pace, request))
+    if (pace && clip) sum += await (hears ? soundSeconds(clip, pace, look) : clipSeconds(clip, pace, request, look))
     else sum += seconds + (isLarge ? largeSeconds : 0)
   }
   return sum

@@ -1,6 +1,6 @@
 import { GenerationError } from '@server/jobs/generator'
 import { clipFilesOf, type Making } from '@server/jobs/making'
-import { ALL_FORMATS, FilePathSource, Input } from 'mediabunny'
+import { ALL_FORMATS, FilePathSource, HLS, Input } from 'mediabunny'
 
 /** Who has files looked at: accounts take turns, and nobody looks on for a job that has ended. */
 export interface Looker {
@@ -40,14 +40,18 @@ export async function longestSeconds(
   return longest
 }
 
+/** A playlist would have any file of this machine opened that it names. */
+const formats = ALL_FORMATS.filter((format) => format !== HLS)
+
 /** A film can be made to have many millions of frames: whoever serves others has it read by another process. */
 export const readSeconds: SecondsOf = async (file) => {
-  const input = new Input({ source: new FilePathSource(file), formats: ALL_FORMATS })
+  const input = new Input({ source: new FilePathSource(file), formats })
   try {
     if (!(await input.canRead())) return await countedSeconds(file)
     const video = await input.getPrimaryVideoTrack()
     return await (video ?? input).computeDuration()
   } catch (error) {
+    if (error instanceof GenerationError) throw error
     throw new GenerationError(415, 'bad_media', 'This clip cannot be read', error)
   } finally {
     input.dispose()

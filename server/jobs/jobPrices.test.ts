@@ -131,6 +131,9 @@ describe('what is made is what is paid', () => {
       extension: 'mp4',
     })
     expect(await priced({ ...free, steps: [...inWords, ...inWords] })).toMatchObject({ mayBeFree: false })
+    // What is tried on stays paid for this photo, so it would be many.
+    const items = ['packages/funnel_stylmo/assets/hair/copper.webp', 'packages/funnel_stylmo/assets/clothes/red.webp']
+    expect(await priced({ ...free, kind: 'hairVariant', items })).toMatchObject({ price: 20, mayBeFree: false })
   })
 
   it.each([

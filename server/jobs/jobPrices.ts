@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import { readdirSync, readFileSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
+import { createReadStream, readdirSync, readFileSync } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { priceListFor } from '@server/functions/prices'
 import { inputOf, type Step, stepsOf } from '@server/generator/request'
@@ -8,6 +8,7 @@ import { type Looker, longestSeconds, lookOnce, type SecondsOf } from '@server/j
 import { GenerationError } from '@server/jobs/generator'
 import { itemsOf, offers } from '@server/jobs/making'
 import type { JobRequest } from '@server/jobs/requests'
+import { largestPicture } from '@server/settings'
 import { textOf } from '@server/values'
 import type { JobKind } from '@/app/jobKind'
 import { isJsonObject, type JsonObject } from '@/app/json'
@@ -96,7 +97,7 @@ async function priceOfLook(
   items: ReadonlyMap<string, PricedItem>,
   photo: string,
 ): Promise<JobPrice> {
-  const bytes = await readFile(photo)
+  const bytes = await digestOf(photo)
   const once = [...new Set(entries)].map((entry) => {
     const price = items.get(entry)?.credit
     if (price === undefined) throw new GenerationError(400, 'bad_request', `Nobody can try on "${entry}"`)
@@ -104,6 +105,14 @@ async function priceOfLook(
   })
   const price = once.reduce((sum, one) => sum + one.price, 0)
   return { price, least: price, once: once.filter((one) => one.price > 0) }
+}
+
+/** Read in pieces: the server answers everybody else meanwhile. */
+async function digestOf(photo: string): Promise<Buffer> {
+  if ((await stat(photo)).size > largestPicture) throw new GenerationError(415, 'bad_media', 'Too large for a picture')
+  const hash = createHash('sha256')
+  for await (const piece of createReadStream(photo)) hash.update(piece)
+  return hash.digest()
 }
 
 /** Whether a request asks for the item that it names, and not for something else at its price. */

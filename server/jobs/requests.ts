@@ -58,11 +58,13 @@ export function readJobRequest(document: WireMap): JobRequest {
   const makings = makingsOf({ route, parameters, inputs: inputs as Record<string, string>, extension: wanted })
   // A changed film is a film, whatever its name was to end in.
   const extension = makings.at(-1)?.what === 'clip' ? 'mp4' : wanted
+  // What is tried on is bought for the photo: one free picture would bring the whole catalogue.
+  const isOnePicture = extension === 'png' && makings.length === 1 && makings[0]!.what !== 'triedOn'
   return {
     route,
     parameters,
     readPrice: creditdata as number,
-    mayBeFree: sent.free_request === true && extension === 'png' && makings.length === 1,
+    mayBeFree: sent.free_request === true && isOnePicture,
     extension,
     makings,
     copies,

@@ -1,5 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
 import { GenerationError } from '@server/jobs/generator'
+import { largestPicture } from '@server/settings'
 import sharp from 'sharp'
 import type { Pixels } from '@/platform/codec'
 
@@ -21,8 +22,6 @@ export type Colour = readonly [red: number, green: number, blue: number]
 
 /** What phones take. Larger pictures are reduced while they are decoded: each step of the work takes several copies. */
 const mostPixels = 12_582_912
-
-const largestFile = 2 ** 29
 
 export function emptyPicture(width: number, height: number, colour: Colour = [0, 0, 0]): Picture {
   const plane = (value: number) => new Float32Array(width * height).fill(value)
@@ -63,7 +62,7 @@ export async function openPixels(file: string | Uint8Array): Promise<Pixels> {
 
 /** A drawing that is opened by its path may show the files beside it, which can be anybody's. */
 async function bytesOf(file: string): Promise<Uint8Array> {
-  if ((await stat(file)).size > largestFile) throw new Error('too large for a picture')
+  if ((await stat(file)).size > largestPicture) throw new Error('too large for a picture')
   return readFile(file)
 }
 

@@ -185,9 +185,13 @@ test('a sound that browsers cannot play becomes one that they can', async () => 
   )
 })
 
-test('a list that names other files of the machine is no film', async () => {
-  await writeFile(at('list.mp4'), `#EXTM3U\n#EXTINF:1,\nfile://${await rollingBall()}\n#EXT-X-ENDLIST\n`)
-  await expect(made('/video/convert', { video: at('list.mp4') })).rejects.toMatchObject({ errorCode: 'bad_media' })
+test('a list that names other files of the machine is no film, and has no length', async () => {
+  const film = await rollingBall()
+  for (const name of [film, `file://${film}`]) {
+    await writeFile(at('list.mp4'), `#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\n${name}\n#EXT-X-ENDLIST\n`)
+    await expect(made('/video/convert', { video: at('list.mp4') })).rejects.toMatchObject({ errorCode: 'bad_media' })
+    await expect(readSeconds(at('list.mp4'))).rejects.toMatchObject({ errorCode: 'bad_media' })
+  }
 })
 
 test('a film with more than 8K ends with a reason, before its frames fill the memory', async () => {
@@ -197,6 +201,8 @@ test('a film with more than 8K ends with a reason, before its frames fill the me
   await writeFile(at('huge.gif'), film)
   for (const route of ['/video/convert', '/video/enhance', '/video/check'])
     await expect(made(route, { video: at('huge.gif') })).rejects.toMatchObject({ errorCode: 'too_large' })
+  // Its price is asked for first.
+  await expect(readSeconds(at('huge.gif'))).rejects.toMatchObject({ errorCode: 'too_large' })
 })
 
 test('the length of a film is counted, whatever it says', async () => {
