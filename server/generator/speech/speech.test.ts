@@ -55,6 +55,17 @@ it('moves the border of two words into the pause between them', () => {
     { text: 'a', from: 0, to: 0.9 },
     { text: 'b', from: 1.1, to: 1.5 },
   ])
+  const atOnce = ['I', 'a', 'man'].map((text) => ({ text, from: 0.5, to: 0.5 }))
+  expect(betweenPauses(atOnce, Array<boolean>(100).fill(false)), 'no word begins before the last one ends').toEqual([
+    { text: 'I', from: 0.5, to: 0.58 },
+    { text: 'a', from: 0.58, to: 0.66 },
+    { text: 'man', from: 0.66, to: 1 },
+  ])
+  const afterPause = [
+    { text: 'A', from: 1.08, to: 1.12 },
+    { text: 'friend', from: 1.12, to: 1.5 },
+  ]
+  expect(betweenPauses(afterPause, pauses)[0], 'a short word stays behind the pause').toMatchObject({ from: 1.08 })
 })
 
 it('tells a network that has lost its way from people who say something twice', () => {

@@ -3,7 +3,7 @@ import { JobCancelledException } from '@/app/errors'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { type CaptionsNote, captionResults } from '@/gui_editor_video/captions/captionResults'
 import type { CaptionLook } from '@/gui_editor_video/film/edits/captions'
-import { heardOnce } from '@/gui_editor_video/film/spokenWords'
+import { asSpoken } from '@/gui_editor_video/film/spokenWords'
 import { isMusic } from '@/gui_editor_video/items/catalogueFiles'
 import { filmResults } from '@/gui_editor_video/results/FilmResults'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
@@ -14,7 +14,7 @@ import { nextTimeMs } from '@/platform/files'
 
 /** Has what is said in the film written down. The captions come into the film by themselves. */
 export async function generateCaptions(session: FilmSession, look: CaptionLook, ratio: number): Promise<void> {
-  const film = heardOnce(session.kept)
+  const film = asSpoken(session.kept)
   const { videoClips, videoOverlayClips, audioClips, isMuted } = film
   const folder = `captions/${nextTimeMs()}/`
   const note: CaptionsNote = { heard: { videoClips, videoOverlayClips, audioClips, isMuted }, look, ratio }

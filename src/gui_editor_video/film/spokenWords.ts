@@ -1,10 +1,11 @@
 import type { CaptionOverlayRef, ItemList, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { valueAt } from '@/engine/film/keyframes'
-import { endOf, fileSecond, isAt, laidOut, secondsUntil } from '@/engine/film/times'
+import { endOf, fileSecond, isAt, laidOut, secondsUntil, speedStretches } from '@/engine/film/times'
 import { isSame } from '@/gui_editor_video/film/isSame'
 import { textOf, wordsOf } from '@/gui_editor_video/film/lineWords'
 import { freeRow, isFree, sameMoment, withNextId } from '@/gui_editor_video/film/timeline'
 import { isMusic } from '@/gui_editor_video/items/catalogueFiles'
+import { withSpeeds } from '@/gui_editor_video/items/itemParts'
 import { clamp } from '@/platform/numbers'
 
 type Film = VideoProjectDocument
@@ -228,16 +229,18 @@ const isAlike = (one: TimelineItem, other: TimelineItem): boolean =>
   )
 
 /**
- * The film without clips that say again what another one says, as copies do: once that is written down, its lines are theirs,
- * too, while the same sentence twice confuses whoever listens. Where more than the clips is heard, it stays whole.
+ * The film as it is understood best. Each clip has the speed at which its words were spoken: at twice that they are guessed.
+ * Clips that say again what another one says are left out, as copies do: the same sentence twice confuses whoever listens.
+ * The lines find their places in the film all the same. Where more than the clips is heard, all stays as it is.
  */
-export function heardOnce(film: Film): Film {
+export function asSpoken(film: Film): Film {
   const { audioClips, videoOverlayClips } = film
   const isMore = audioClips.some((item) => !isMusic(item.originalAudioFilePath))
   if (isMore || videoOverlayClips.some((item) => item.isVideoOverlay)) return film
+  const clips = film.videoClips.map(atOwnSpeed)
   const said = (clip: TimelineItem): Span => ({ from: fileSecond(clip, 0), to: fileSecond(clip, clip.durationSec) })
   const kept: TimelineItem[] = []
-  for (const clip of film.videoClips.toSorted((one, other) => other.durationSec - one.durationSec)) {
+  for (const clip of clips.toSorted((one, other) => other.durationSec - one.durationSec)) {
     const { from, to } = said(clip)
     const isCopy = kept.some((one) => {
       const other = said(one)
@@ -245,9 +248,15 @@ export function heardOnce(film: Film): Film {
     })
     if (!isCopy) kept.push(clip)
   }
-  if (kept.length === film.videoClips.length) return film
-  return { ...film, videoClips: laidOut(film.videoClips.filter((clip) => kept.includes(clip))) }
+  const heard = clips.filter((clip) => kept.includes(clip))
+  const isAsBefore = heard.length === clips.length && heard.every((clip, at) => clip === film.videoClips[at])
+  return isAsBefore ? film : { ...film, videoClips: laidOut(heard) }
 }
+
+const atOwnSpeed = (clip: TimelineItem): TimelineItem =>
+  speedStretches(clip).every(({ speed }) => speed === 1)
+    ? clip
+    : withSpeeds(clip, { speedFactor: 1, speedSegments: [] })
 
 /** The film without the lines that one hears from this item. */
 export function withoutWordsOf(film: Film, id: string): Film {

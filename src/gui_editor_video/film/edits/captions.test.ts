@@ -12,7 +12,7 @@ import { split } from '@/gui_editor_video/film/edits/split'
 import { trimEnd, trimStart } from '@/gui_editor_video/film/edits/trim'
 import { setLinkMode } from '@/gui_editor_video/film/edits/values'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
-import { heardOnce, linesOf } from '@/gui_editor_video/film/spokenWords'
+import { asSpoken, linesOf } from '@/gui_editor_video/film/spokenWords'
 import { withClips } from '@/gui_editor_video/film/testing'
 
 type Film = VideoProjectDocument
@@ -93,7 +93,7 @@ test.each<[string, (film: Film) => Film, string[]]>([
 
 test('a film that says something twice is heard once, and gets its lines twice', () => {
   const film = duplicate(twoClips, 'clip_0')
-  const heard = heardOnce(film)
+  const heard = asSpoken(film)
   expect(heard.videoClips).toHaveLength(2)
   expect(shown(addCaptions(film, heard, said, look, 4))).toEqual([
     'one 1-2',
@@ -103,7 +103,25 @@ test('a film that says something twice is heard once, and gets its lines twice',
     'three 22-24',
   ])
   const voiced = addVoice(film, { path: 'audio/voice.m4a', durationSec: 4 }, 3, 0)
-  expect([heardOnce(voiced), heardOnce(twoClips)]).toEqual([voiced, twoClips])
+  expect([asSpoken(voiced), asSpoken(twoClips)]).toEqual([voiced, twoClips])
+})
+
+test('a clip with another speed is heard as it was spoken, and its lines come when it says them', () => {
+  // Its middle plays at twice the speed, and its copy at half.
+  const faster = setSpeed(twoClips, 'clip_0', 2, { from: 0.3, to: 0.8 })
+  const film = setSpeed(duplicate(faster, 'clip_0'), 'clip_2', 0.5)
+  const heard = asSpoken(film)
+  expect(heard.videoClips.map(({ startSec, durationSec }) => [startSec, durationSec])).toEqual([
+    [0, 10],
+    [10, 10],
+  ])
+  expect(shown(addCaptions(film, heard, said, look, 4))).toEqual([
+    'one 1-2',
+    'two 3.5-4.5',
+    'one 9.5-11.5',
+    'two 15.5-19.5',
+    'three 29.5-31.5',
+  ])
 })
 
 test('who talks over the film keeps their words when clips change, and takes them along', () => {
