@@ -118,17 +118,22 @@ function onHead(
   const mouth = face.at(13)
   const belowMouth = (at: number) =>
     (((at % width) - mouth.x) * down.x + (Math.floor(at / width) - mouth.y) * down.y) / size
-  const [close, around] = [soft(beard, 0.012), soft(beard, 0.08)]
+  const [close, around] = [soft(beard, 0.012), soft(beard, 0.06)]
+  // Locks at the neck lie right beside the beard: what tells them from its rim is how much there is.
   let long = 0
-  for (let at = 0; at < hair.length; at++) if (around[at]! < 0.05 && belowMouth(at) > 0) long += hair[at]!
-  // The rim of a beard looks like hair; short hair ends at the ears.
-  const isShort = smoothStep(long / size ** 2, 0.15, 0.05)
-  const bearded = close.map((value, at) =>
-    Math.max(
+  for (let at = 0; at < hair.length; at++)
+    if (belowMouth(at) > -0.12) long += parts.hair[at]! * (1 - parts.face[at]!) * (1 - close[at]!)
+  // The rim of a beard looks like hair; short hair ends at the ears, and behind them at the nape.
+  const isShort = smoothStep(long / size ** 2, 0.065, 0.035)
+  const bearded = close.map((value, at) => {
+    const below = belowMouth(at)
+    const rim = isShort * Math.max(smoothStep(around[at]!, 0.01, 0.06), smoothStep(below, 0.14, 0.24))
+    const onFace = parts.face[at]! * smoothStep(parts.hair[at]!, 0.9, 0.4)
+    return Math.max(
       smoothStep(value, 0.1, 0.6) * smoothStep(parts.hair[at]!, 1, 0.5),
-      isShort * smoothStep(belowMouth(at), -0.25, -0.12),
-    ),
-  )
+      Math.max(rim, onFace) * smoothStep(below, -0.25, -0.12),
+    )
+  })
   const bare = (values: Values) => combine(values, bearded, (value, share) => value * (1 - share))
   return { head: bare(hair), core: bare(core), kept: combine(kept, bearded, Math.max) }
 }

@@ -70,7 +70,9 @@ function longEnds(
   const alike = light.map((value, at) => {
     const below =
       (((at % picture.width) - mouth.x) * down.x + (Math.floor(at / picture.width) - mouth.y) * down.y) / size
-    if (below < 0 || parts.clothes[at]! > 0.4 || parts.allSkin[at]! > 0.4) return 0
+    // Lips often have the tint of brown hair.
+    const flesh = parts.allSkin[at]! + parts.lips[at]!
+    if (below < 0 || parts.clothes[at]! > 0.4 || flesh > 0.4) return 0
     const [red, green, blue] = tintOf([picture.red[at]!, picture.green[at]!, picture.blue[at]!])
     // What is nearly black has hardly any tint.
     const away = (Math.abs(red - tint[0]) + Math.abs(green - tint[1]) + Math.abs(blue - tint[2])) * tinted
@@ -80,7 +82,7 @@ function longEnds(
       smoothStep(below, 0, 0.12) *
       smoothStep(person[at]!, 0.6, 0.95) *
       (1 - smoothStep(parts.clothes[at]!, 0.05, 0.4)) *
-      (1 - smoothStep(parts.allSkin[at]!, 0.05, 0.4))
+      (1 - smoothStep(flesh, 0.05, 0.4))
     )
   })
   // Each round reaches a little further along a lock.

@@ -3,7 +3,7 @@ import { type Head, headsOf, peopleSeen } from '@server/generator/faces/seenPeop
 import { type FaceStudy, outlinesOf, type Study, studied } from '@server/generator/faces/study'
 import { groupIn } from '@server/generator/models/people'
 import { greyOf } from '@server/generator/pixels/colour'
-import { type Picture, type Values, within } from '@server/generator/pixels/picture'
+import { type Picture, planesOf, type Values, within } from '@server/generator/pixels/picture'
 import { filled, grown, spot } from '@server/generator/pixels/shapes'
 import {
   blurred,
@@ -196,4 +196,29 @@ export function isGrey({ red, green, blue }: Picture): boolean {
   // No print is as brown as that: one red ball before a grey wall is colour enough.
   const vivid = seen.filter(({ warm, rose }) => Math.hypot(warm, rose) > 0.5)
   return colourful.length < seen.length / 10 && vivid.length < seen.length / 50
+}
+
+/** Gives what was changed in a black-and-white photo that photo's own tint, which can differ with the brightness. */
+export function inToneOf(photo: Picture, picture: Picture): Picture {
+  const levels = 24
+  const own = luminanceOf(photo)
+  const light = luminanceOf(picture)
+  const changed = planesOf(picture)
+  const [red, green, blue] = planesOf(photo).map((plane, index) => {
+    const [tint, count] = [new Float32Array(levels + 1), new Float32Array(levels + 1).fill(1e-6)]
+    for (let at = 0; at < own.length; at += 7) {
+      const level = Math.round(clamp(own[at]!) * levels)
+      tint[level]! += plane[at]! - own[at]!
+      count[level]!++
+    }
+    const steps = combine(blurred(tint, levels + 1, 1, 1), blurred(count, levels + 1, 1, 1), (sum, all) => sum / all)
+    const curve = curveOf((value) => {
+      const low = Math.min(levels - 1, Math.floor(value * levels))
+      return mix(steps[low]!, steps[low + 1]!, value * levels - low)
+    })
+    return light.map((value, at) =>
+      changed[index]![at] === plane[at] ? plane[at]! : clamp(value + onCurve(curve, value)),
+    )
+  }) as [Values, Values, Values]
+  return { ...picture, red, green, blue }
 }

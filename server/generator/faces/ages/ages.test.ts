@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { agedIn, stepFor } from '@server/generator/faces/ages/ages'
 import { KnownPerson } from '@server/generator/faces/knownPerson'
 import { headsIn, mainFace, studied } from '@server/generator/faces/study'
+import { greyOf } from '@server/generator/pixels/colour'
 import { openPicture, type Picture, within } from '@server/generator/pixels/picture'
 import { afterEach, expect, it, vi } from 'vitest'
 
@@ -34,6 +35,18 @@ it('turns hair grey and skin rough, the more the older, and leaves clothes and t
     expect(one.red[5 * one.width + 5]).toBe(picture.red[5 * one.width + 5])
     expect(one.red.at(-5)).toBe(picture.red.at(-5))
   }
+})
+
+it('adds no colour to a black-and-white photo', async () => {
+  const picture = greyOf(await within(await openPicture(join(demo, 'sample1.jpg')), 1000))
+  const study = await studied(picture)
+  const { red, green, blue } = await agedIn(study, mainFace(study)!, 65)
+  expect(red).not.toEqual(picture.red)
+  const vivid = red.reduce(
+    (most, value, at) => Math.max(most, Math.abs(value - green[at]!), Math.abs(value - blue[at]!)),
+    0,
+  )
+  expect(vivid).toBeLessThan(0.01)
 })
 
 it.each([25, 40, 55, 70])('has three clear steps for somebody who looks %i', (age) => {

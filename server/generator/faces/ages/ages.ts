@@ -6,6 +6,7 @@ import { closeUp, type KnownPerson } from '@server/generator/faces/knownPerson'
 import { leastSeen, type OwnBeard } from '@server/generator/faces/ownBeard'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import type { Picture, Values } from '@server/generator/pixels/picture'
+import { inToneOf, isGrey } from '@server/generator/repair/colourise'
 import { GenerationError } from '@server/jobs/generator'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -34,8 +35,9 @@ export async function aged(person: KnownPerson, years: number): Promise<Picture>
   const beard = own && own.cover > mix(leastSeen, 0.3, smoothStep(age, 50, 65)) ? own : null
   const sitter = { ...(await hairOf(person)), beard, age, creases: await person.creases() }
   // Today's age is only guessed: near it, older is the safer way.
-  if (years < 30 || years < age - 8) return younger(sitter, clamp(0.55 + (age - years) / 40))
-  return older(sitter, years)
+  const isYounger = years < 30 || years < age - 8
+  const picture = isYounger ? younger(sitter, clamp(0.55 + (age - years) / 40)) : older(sitter, years)
+  return isGrey(person.study.picture) ? inToneOf(person.study.picture, picture) : picture
 }
 
 /** The three older buttons are clear steps, also for somebody who looks older than their names say. */

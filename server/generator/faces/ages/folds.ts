@@ -169,7 +169,7 @@ export function foldsOf(face: FaceStudy, old: number, seed: number): Fold[] {
     )
     // The cheek hangs over the lip, and beside the mouth on down to the jaw.
     add(
-      0.46 * cheek,
+      0.58 * cheek,
       0.012,
       side,
       0.022,
@@ -180,7 +180,7 @@ export function foldsOf(face: FaceStudy, old: number, seed: number): Fold[] {
       face.from(of(216, 436), side * 0.008, 0.055),
     )
     add(
-      0.36 * mouth,
+      0.48 * mouth,
       0.01,
       side,
       0.02,
@@ -195,7 +195,7 @@ export function foldsOf(face: FaceStudy, old: number, seed: number): Fold[] {
       lid.map((index, at) =>
         face.from(index, side * 0.004 * at, down * (0.5 + 0.5 * Math.sin(((at + 0.6) / 7) * Math.PI))),
       )
-    add(0.34 * bags, 0.01, side, 0.02, ...under(0.1))
+    add(0.46 * bags, 0.01, side, 0.02, ...under(0.1))
     add(0.2, 0.006, side, 0.012, ...under(0.05))
     const upper = side < 0 ? [173, 157, 158, 159, 160, 161, 246] : [398, 384, 385, 386, 387, 388, 466]
     add(0.4, 0.009, side, 0.022, ...upper.map((index, at) => face.from(index, side * at * 0.002, -0.03 + at * 0.002)))

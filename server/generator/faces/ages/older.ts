@@ -19,11 +19,11 @@ export function older(sitter: Ageing, years: number): Picture {
   // What this face has aged already is not added once more.
   const old = clamp(oldness(years) - 0.55 * oldness(age) * smoothStep(age, 33, 45), 0.12)
   const picture = withDullEyes(sitter, agedSkin(sitter, old), old)
-  return warped(greyed(sitter, picture, smoothStep(years, 30, 82)), oldShape(study, face, old))
+  return warped(greyed(sitter, picture, smoothStep(years, 28, 78)), oldShape(study, face, old))
 }
 
 /** From 28 on, and most of it is seen by 65. */
-const oldness = (years: number): number => Math.max(0, (years - 28) / 57) ** 0.8
+const oldness = (years: number): number => Math.max(0, (years - 28) / 57) ** 0.6
 
 function agedSkin({ study, face, parts, beard, creases }: Ageing, old: number): Picture {
   const { picture, light } = study
@@ -128,7 +128,7 @@ function oldShape({ picture }: Study, face: FaceStudy, old: number): Warp {
   const sides = [-1, 1].flatMap((side) => {
     const of = (one: number, other: number) => (side < 0 ? one : other)
     return [
-      pull(face, of(150, 379), 0.13, side * 0.05 * old, 0.054 * old),
+      pull(face, of(150, 379), 0.13, side * 0.06 * old, 0.066 * old),
       pull(face, of(172, 397), 0.1, side * 0.02 * old, 0.02 * old),
       pull(face, of(205, 425), 0.14, -side * 0.012 * old, 0.026 * old),
       pull(face, of(234, 454), 0.12, -side * 0.01 * old, 0),
@@ -136,7 +136,7 @@ function oldShape({ picture }: Study, face: FaceStudy, old: number): Warp {
       pull(face, of(159, 386), 0.05, 0, 0.036 * old),
       pull(face, of(132, 361), 0.07, side * 0.008 * old, 0.026 * old),
       pull(face, of(33, 263), 0.05, 0, 0.018 * old),
-      pull(face, of(61, 291), 0.06, 0, 0.02 * old),
+      pull(face, of(61, 291), 0.06, 0, 0.028 * old),
       pull(face, of(129, 358), 0.06, side * 0.014 * old, 0.01 * old),
     ]
   })
@@ -147,7 +147,7 @@ function oldShape({ picture }: Study, face: FaceStudy, old: number): Warp {
     together(
       ...sides,
       pull(face, 4, 0.08, 0, 0.022 * old),
-      swell(face, 13, 0.2, 0.075, 1, 1 - 0.36 * old),
+      swell(face, 13, 0.2, 0.075, 1, 1 - 0.44 * old),
       pull(face, 152, 0.12, 0, 0.012 * old),
     ),
   )
