@@ -1,3 +1,4 @@
+import { likelyEyes } from '@server/generator/characters/colours'
 import { formOf } from '@server/generator/characters/face'
 import { hairs, type Person, someone } from '@server/generator/characters/person'
 import { characterPicture } from '@server/generator/characters/scene'
@@ -71,6 +72,19 @@ describe('a character like somebody in a picture', () => {
     }).toEqual(expected)
     expect(light(read.hair.light) > 0.5).toBe(drawn.hair === woman.hair)
   })
+})
+
+it.each([
+  ['brown', 'a blue gleam in half-closed eyes below brown hair', '#5684a6', false, 0.8, '#82614e'],
+  ['blue', 'open blue eyes below brown hair', '#5684a6', true, 0.8, '#82614e'],
+  ['brown', 'blue in a brown face', '#5684a6', true, 0.4, '#3d332c'],
+  ['blue', 'the eyes of a blond man behind glass', null, true, 0.8, '#d0a278'],
+  ['blue', 'lashes in the half-closed eyes of a blond woman', '#47291a', false, 0.8, '#d0a278'],
+  ['brown', 'open brown eyes below blond hair', '#47291a', true, 0.8, '#d0a278'],
+  ['brown', 'glasses below black hair', null, true, 0.8, '#2b241f'],
+] as const)('gives %s eyes for %s', (expected, _, seen, isSeen, skin, light) => {
+  const eyes = likelyEyes(seen, isSeen, [skin, skin, skin], { dark: '#000000', light, grey: 0 })
+  expect(ofBlue(eyes) > 1 ? 'blue' : 'brown').toBe(expected)
 })
 
 it.each([7, 30, 75])('bends the whole mouth for a smile at %i: lifted corners alone look like a smirk', (age) => {

@@ -26,6 +26,14 @@ it('measures lenses, and tells round ones from those with corners', () => {
   )!
   expect(round.wide).toBeCloseTo(2.4, 0)
   expect(round.corners).toBeCloseTo(1, 1)
+  // Worn high, with the upper edge lost in the brows.
+  const high = lensFormOf(
+    picture,
+    face,
+    frame((x, y) => (y > 1.9 ? 0 : Math.hypot(x, y - 0.6) / 2.5)),
+  )!
+  expect(high.tall / high.wide).toBeGreaterThan(0.88)
+  expect(high.corners).toBeCloseTo(1, 1)
   const square = lensFormOf(
     picture,
     face,

@@ -154,8 +154,11 @@ export function eyeMeshes(
   })
 }
 
-/** Lashes and the dark line at their roots, thicker towards the outer corner. */
-export function lashMeshes(form: FaceForm, strength: number, colour: Light): Mesh[] {
+/**
+ * Lashes and the dark line at their roots, thicker towards the outer corner. `wing` draws them out beyond it; the round
+ * cheeks of a toy would hide all but the tip.
+ */
+export function lashMeshes(form: FaceForm, strength: number, colour: Light, wing = 0.35): Mesh[] {
   const surface: Surface = {
     light: true,
     paint(spot) {
@@ -175,7 +178,7 @@ export function lashMeshes(form: FaceForm, strength: number, colour: Light): Mes
         const outer = 1 - u
         const long =
           (0.1 + 0.2 * strength) * (0.35 + 0.65 * Math.sin(Math.min(1, outer * 1.1 + 0.12) * Math.PI * 0.62)) + 0.03
-        const tip = 0.35 * strength * smoothStep(outer, 0.75, 1)
+        const tip = wing * strength * smoothStep(outer, 0.75, 1)
         const base = plus(place, times(out, 0.05))
         return v === 0
           ? [base[0], base[1] - 0.05, base[2]]

@@ -71,6 +71,26 @@ describe('the hair of somebody in a photo', () => {
     expect([-10, 0, 10].map((x) => hair(x, -3))).toEqual([true, false, true])
   })
 
+  it('keeps no tail of a brow that a strand of hair cuts off', () => {
+    const none = maskOf(() => false)
+    const brow = (strand: Area) => {
+      const dark = maskOf((x, y) => Math.abs(y - 4.6) < 0.8 && Math.abs(x) < 6 && !strand(x, y))
+      const light = dark.map((value) => 0.7 - 0.6 * value)
+      const skin = maskOf((x, y) => y < 7 && Math.abs(x) < 7)
+      const { brows } = ownHairOf(
+        { width, height, red: light, green: light, blue: light },
+        {
+          ...{ hair: maskOf(cap), beard: null, skin, person: none, glasses: null },
+          ...{ skinColour: [0.7, 0.7, 0.7], age: 30, neighbours: [] },
+        },
+        landmarks,
+      )
+      return [3, 5.3].map((x) => look(brows.cover, x, x < 4 ? 4.8 : 4.3) > 0.5)
+    }
+    expect(brow(() => false)).toEqual([true, true])
+    expect(brow((x) => x > 4.1 && x < 4.9)).toEqual([true, false])
+  })
+
   it('has no beard from a collar, nor a square under the nose', () => {
     const chin = canon.points[152]![1]
     const full: Area = (x, y) => y < -2.5 && y > chin - 0.5 && Math.abs(x) < 6

@@ -108,6 +108,7 @@ export async function partsOf(
       (person.makeup ? 0.5 + person.makeup.liner * 0.5 : 0.3 - 0.2 * strong + childhood * 0.3) +
         (toy ? 0.25 - 0.2 * strong : 0),
       [0.012, 0.006, 0.005],
+      toy ? 0 : undefined,
     ),
     ...mouthMeshes(form, toy ? [1, 0.98, 0.95] : blend(hex(person.teeth), [0.7, 0.58, 0.4], oldAge * 0.6), toy ? 1 : 0),
   ]

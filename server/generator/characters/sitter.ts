@@ -3,6 +3,7 @@ import type { Costume } from '@server/generator/characters/costumes'
 import { lensFormOf } from '@server/generator/characters/eyeglasses'
 import { plainFace } from '@server/generator/characters/face'
 import { turnIn } from '@server/generator/characters/fitted'
+import type { Growth } from '@server/generator/characters/ownHair'
 import { type HairStyle, type Person, someone } from '@server/generator/characters/person'
 import { outfitOf, wornIn } from '@server/generator/characters/worn'
 import { type Appearance, straightnessOf } from '@server/generator/faces/appearance'
@@ -14,6 +15,7 @@ import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { brightness, hex, mixed, scaled } from '@server/generator/pixels/colour'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
+import { scaled as dimmed, type Light, hex as lightOf } from '@server/generator/render/colour'
 import { clamp, smoothStep, sumOf } from '@/platform/numbers'
 
 /** Of a head that is bent further, in degrees, the photo shows no hair that could be seen from the front. */
@@ -76,7 +78,7 @@ export async function characterOf(sitter: KnownPerson, { seed, costume, clothes 
       ...hair,
       ...(white && { grey: 1 }),
     },
-    own,
+    own: own && (hair.grey > 0.5 ? own : { ...own, brows: darkerThan(own.brows, lightOf(hexOf(skin))) }),
     brows: man ? 1.05 : 0.75,
     freckles: 0,
     stubble: white ? 0 : beard ? 0.7 : man && age > 17 ? 0.6 * smoothStep((await sitter.beard()).cover, 0.04, 0.14) : 0,
@@ -117,6 +119,14 @@ export async function characterOf(sitter: KnownPerson, { seed, costume, clothes 
     },
     turn: { yaw: 0, pitch: 0, roll: clamp(turn.roll * 0.7, -9, 9) },
   }
+}
+
+/** Shine and make-up lie on brows in a photo, but only white ones are lighter than the skin. */
+function darkerThan(brows: Growth, skin: Light): Growth {
+  const bright = ([red, green, blue]: Light) => 0.2 * red + 0.7 * green + 0.1 * blue
+  const most = bright(skin) * 0.4
+  const palette = brows.palette.map((tone) => dimmed(tone, Math.min(1, most / Math.max(1e-3, bright(tone)))))
+  return { ...brows, palette }
 }
 
 /** Frames as wide, as high and as round as in the photo. */

@@ -101,7 +101,7 @@ async function childPortrait(parents: readonly [Parent, Parent?], girl: boolean,
     one.glasses && !other ? glassesDrawing(head.points, one.glasses, unit) : '',
   ]
   const { front, behind } = wearsOwn
-    ? youngHair(head, one, photo, tucked(hair, head, flesh), hairColour, other ? 0.6 : one.grey, seed)
+    ? youngHair(head, one, photo, tucked(hair, head, flesh), flesh, hairColour, other ? 0.6 : one.grey, seed)
     : await paintedHair(head.frame, hairColour, girl, brightness(skin) < 0.48, seed)
   const layers = [
     behind,

@@ -253,7 +253,8 @@ export function glassesDrawing(points: readonly Point[], { form, colour }: Child
   const eyes = [middle(leftEye), middle(rightEye)] as const
   const bridge = points[place.bridge]!
   const tilt = Math.atan2(eyes[1].y - eyes[0].y, eyes[1].x - eyes[0].x)
-  const power = clamp(2 + (corners - 1) * 16, 2, 4.2)
+  // No rim is measured quite round.
+  const power = clamp(2 + (corners - 1.04) * 22, 2, 4.2)
   const rims = eyes.map((eye, index) => {
     const side = index ? 1 : -1
     // A turned head shows the far lens narrower.
