@@ -20,7 +20,8 @@ export interface BehindHair {
  * the line that shoulders have: asked for all at once, the filler draws a jumper up to the ears or a wall through an arm.
  */
 export async function behindHair(known: Head, person: Values): Promise<BehindHair> {
-  const head = { ...known, parts: { ...known.parts, hair: withLostLocks(known, person) } }
+  const { head: dressed, neckline } = withCollar(known, person)
+  const head = { ...dressed, parts: { ...dressed.parts, hair: withLostLocks(dressed, person) } }
   const { picture, face, parts } = head
   const { width, height } = picture
   const { size } = face
@@ -55,21 +56,63 @@ export async function behindHair(known: Head, person: Values): Promise<BehindHai
     height,
   )
   const seam = blurred(
-    isSkin!.map((value) => (value > 0.5 ? 1 : 0)),
+    isSkin!.map((value, at) => (value > 0.5 && head.down[at]! < neckline(head.across[at]!) ? 1 : 0)),
     width,
     height,
     Math.max(0.7, size * 0.008),
   )
-  const dressed = blended(clothed, bare, seam)
+  const wholeBody = blended(clothed, bare, seam)
   const line = blurred(body, width, height, Math.max(0.7, size * 0.007))
   const thought = blended(
     place,
-    dressed,
+    wholeBody,
     line.map((value, at) => (hole[at] ? smoothStep(value, 0.2, 0.8) : 0)),
   )
   // Around the hair the photo itself goes over into it.
   const soft = blurred(hole, width, height, size * 0.02)
   return { picture: thought, hole: hole.map((value, at) => value * smoothStep(soft[at]!, 0.5, 0.97)) }
+}
+
+/** In shares of the face's size, and of the light on the neck. */
+const collar = { out: 0.45, least: 0.01, light: 0.68 }
+/** So much of the clothes is surely seen where there can be a collar, in squares of the face's size. */
+const leastClothes = 0.05
+
+/**
+ * A collar between locks lies in their shade and passes for skin: the clothes would end beside it. It is what is dark below
+ * the neck, down to the clothes or the end of the photo; the shade on a bare neck ends on lit skin.
+ * `neckline` tells how far down skin can be seen.
+ */
+export function withCollar(head: Head, person: Values): { head: Head; neckline: (across: number) => number } {
+  const { picture, light, face, parts, across, down, chin } = head
+  const { width, height } = picture
+  const isNeck = (at: number) => Math.abs(across[at]!) < collar.out && down[at]! > chin && parts.hair[at]! < 0.15
+  const neck = parts.allSkin.map((value, at) =>
+    value > 0.9 && parts.face[at]! < 0.1 && isNeck(at) && down[at]! < chin + 0.25 ? 1 : 0,
+  )
+  const open = () => Number.POSITIVE_INFINITY
+  const least = face.size ** 2
+  const seen = parts.clothes.reduce((sum, value) => sum + (value > 0.9 ? 1 : 0), 0)
+  if (seen < least * leastClothes || !neck.includes(1)) return { head, neckline: open }
+  const darkest = statisticsOf(light, neck).mean * collar.light
+  const found: number[] = []
+  const tops: number[] = []
+  for (let x = 0; x < width; x++) {
+    let at = (height - 1) * width + x
+    while (at >= width && isNeck(at) && parts.clothes[at]! > 0.5) at -= width
+    for (; at >= 0 && isNeck(at) && person[at]! > 0.5 && light[at]! < darkest; at -= width) found.push(at)
+    if (found.at(-1) === at + width) tops.push(at + width)
+  }
+  if (found.length < least * collar.least) return { head, neckline: open }
+  const [clothes, allSkin] = [parts.clothes.slice(), parts.allSkin.slice()]
+  for (const at of found) [clothes[at], allSkin[at]] = [1, 0]
+  // Collars lie lowest in front and rise around the neck.
+  const lowest = tops.map((at) => down[at]!).sort((one, other) => one - other)[tops.length >> 1]!
+  const middle = tops.reduce((sum, at) => sum + across[at]!, 0) / tops.length
+  return {
+    head: { ...head, parts: { ...parts, clothes, allSkin } },
+    neckline: (beside) => lowest - 0.8 * (beside - middle) ** 2,
+  }
 }
 
 /** Thin locks on clothes are taken for nothing at all: what is neither cloth nor skin there and looks like the hair. */

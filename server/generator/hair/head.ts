@@ -209,21 +209,26 @@ export function flowOf(
 /** Below this hair is frizzy or curly: straight strands and cut ends look glued on. */
 export const leastStraight = 0.52
 
-/** 0 for frizz and curls, towards 1 the straighter the hair. */
+/** Locks hang straight, but between them it is dark: so much does the light change there, in shares of their own. */
+const mostRough = 0.22
+
+/** 0 for frizz, curls and matted locks, towards 1 the straighter the hair. */
 export const straightness = once((head) => {
   const hair = hairOf(head)
   const { width, height } = hair
   // In black hair the grain of the photo runs in all directions.
   const green = blurred(hair.green, width, height, head.face.size * 0.007)
   const { even, strength } = flowOf(head, { ...hair, green })
-  let [sum, total] = [0, 1e-9]
+  let [sum, total, light] = [0, 1e-9, 1e-9]
   for (let at = 0; at < even.length; at += 3) {
     if (hair.alpha[at]! < 0.97) continue
     const weight = Math.sqrt(strength[at]!)
     sum += even[at]! * weight
     total += weight
+    light += green[at]!
   }
-  return sum / total
+  const rough = ((total / light) * head.face.size) / 300
+  return rough > mostRough ? 0 : sum / total
 })
 
 export function premultiplied(picture: Picture & { alpha: Values }): Picture & { alpha: Values } {

@@ -19,10 +19,13 @@ export async function withoutPeople(picture: Picture, going: Somebody[], all: So
   const whole = await wholePeople(picture, all, all)
   const masksOf = (isGoing: boolean) =>
     whole.filter((_, index) => going.includes(all[index]!) === isGoing).map(({ mask }) => mask)
-  const others = masksOf(false)
-  const staying = others.length ? merged(...others) : undefined
-  const gone = merged(...masksOf(true).map((mask) => wholly(mask, width, height)))
-  return without(picture, gone, { staying })
+  const [leaving, others] = [masksOf(true), masksOf(false)]
+  const gone = merged(...leaving.map((mask) => wholly(mask, width, height)))
+  if (!others.length) return without(picture, gone)
+  // What is taken away around somebody must not bite into a neighbour.
+  const [own, staying] = [merged(...leaving), merged(...others)]
+  const hole = gone.map((value, at) => (staying[at]! > Math.max(0.4, own[at]!) ? 0 : value))
+  return without(picture, hole, { staying })
 }
 
 /** Takes a person out of the photo and sets the same person down further to a side. */

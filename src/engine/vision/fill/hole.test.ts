@@ -30,6 +30,19 @@ test('a thing goes with its thin end and its shadow on grass, and a bird stays',
   expect([tower, mast, shade, bird].map((box) => Math.round(shareOf(box) * 10) / 10)).toEqual([1, 1, 1, 0])
 })
 
+test('what looks like a thin end stays where it belongs to a neighbour', () => {
+  const data = new Uint8ClampedArray(width * height * 4)
+  for (let at = 0; at < width * height; at++)
+    data.set(isIn(tower, at) || isIn(mast, at) ? [90, 60, 50, 255] : [130, 170, 230, 255], at * 4)
+  const values = Float32Array.from({ length: width * height }, (_, at) => (isIn(tower, at) ? 1 : 0))
+  const staying = Uint8ClampedArray.from(values, (_, at) => (isIn(mast, at) ? 255 : 0))
+  const takenOf = (hole: Uint8ClampedArray) =>
+    hole.filter((value, at) => value > 200 && isIn([148, 46, 152, 56], at)).length
+  const marked = { width, height, values }
+  expect(takenOf(holeOf({ width, height, data }, marked))).toBeGreaterThan(30)
+  expect(takenOf(holeOf({ width, height, data }, marked, { staying }))).toBe(0)
+})
+
 test('a reflection goes as well, also where it runs out of the picture', () => {
   const bird: Box = [130, 40, 170, 120]
   const mirrored: Box = [130, 122, 170, height]

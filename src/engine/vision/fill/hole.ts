@@ -54,7 +54,9 @@ export function holeOf(
   // Between a thing and its shadow, or between two legs, a trace of it is left.
   const around = exactly ? united : means(united, 2 * reach)
   const whole = united.map((value, at) => (value || around[at]! > 0.5 ? 1 : 0))
-  if (others) for (let at = 0; at < whole.length; at++) if (!hard[at] && others[at]! > 0.5) whole[at] = 0
+  // Folds of a neighbour's clothes are no loose ends of the thing.
+  if (others)
+    for (let at = 0; at < whole.length; at++) if (!(values[at]! > leastMark) && others[at]! > 0.5) whole[at] = 0
   const soft = means(whole, Math.max(1, Math.round(fade * longer)))
   stretchedRows(soft, width, height, picture.width, picture.height, (row, y) => {
     for (let x = 0, at = y * picture.width; x < picture.width; x++, at++) hole[at] = row[x]! * 382

@@ -93,3 +93,35 @@ test('in a group everybody keeps their legs, and nobody gets the table or somebo
     [false, true, false, true, false, false, true],
   ])
 })
+
+test('people side by side get their own legs, although those lie below the neighbour', async () => {
+  const chests = [60, 110, 160].map((x): Place => [x, 20, x + 30, 90])
+  const legs = [20, 70, 120].map((x): Place => [x, 92, x + 36, 180])
+  const things = [...chests, ...legs].map((place) => values(8, -8, place))
+  const sessions: Sessions = async () => async (inputs) => {
+    const { point_coords: points, point_labels: labels } = inputs
+    const asked = Array.from(labels!.data)
+    const place = Math.floor(points!.data[1]! / 4) * side + Math.floor(points!.data[0]! / 4)
+    const tapped = things.find((thing) => thing[place]! > 0) ?? values(8, -8)
+    const answer =
+      asked.length === 2 ? tapped : asked.includes(2) ? things[asked.indexOf(1) >> 1]! : values(6, -8, ...chests)
+    const four = new Float32Array(answer.length * 4)
+    for (let index = 0; index < 4; index++) four.set(answer, index * answer.length)
+    return [four, Float32Array.of(1, 1, 1, 1)]
+  }
+  const faces = chests.map(([x, y]) => ({ box: { x: x + 7, y: y + 4, width: 16, height: 16 } }) as Face)
+  const all = [...chests, ...legs]
+  const { people } = await peopleApart(
+    pictureOf(...all),
+    seenPicture,
+    faces,
+    personIn(...all),
+    sessions,
+    bodiesIn(...all),
+  )
+  expect(people.map((mask) => legs.map((part) => covers(mask, part)))).toEqual([
+    [true, false, false],
+    [false, true, false],
+    [false, false, true],
+  ])
+})

@@ -2,6 +2,7 @@ import type { VisionModels } from '@/engine/vision/models'
 import type { Box, Face } from '@/engine/vision/seen'
 import { bodiesSeen } from '@/engine/vision/trained/bodiesSeen'
 import { reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
+import { withLegs } from '@/engine/vision/trained/legs'
 import { filledHoles, mainPieces, piecesOf } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
 import {
@@ -104,6 +105,7 @@ export async function peopleApart(
   const shown = segmented.map((value, at) => Math.max(value, bodies[at]!))
   claims = aroundFaces(claims, faces.map(middleOf), width / picture.width)
   claims = await voted(claims, against, shown, seenPicture, faces.map(middleOf), sessions)
+  claims = await withLegs(claims, shown, seenPicture, faces.map(middleOf), sessions)
 
   const edges = edgesOf(picture)
   const leads = claims.map((_, index) => windowMeans(leadOf(claims, index, against), width, height, 1))

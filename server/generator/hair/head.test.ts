@@ -1,0 +1,50 @@
+import { withCollar } from '@server/generator/hair/behind'
+import { type Head, leastStraight, straightness } from '@server/generator/hair/head'
+import type { Values } from '@server/generator/pixels/picture'
+import { expect, test } from 'vitest'
+
+const side = 200
+const plane = (valueAt: (x: number, y: number) => number): Values =>
+  Float32Array.from({ length: side * side }, (_, at) => valueAt(at % side, Math.floor(at / side)))
+const none = plane(() => 0)
+
+/** A face of 100 pixels, whose chin is in the middle of the picture. */
+function headWith(light: Values, parts: Partial<Head['parts']>): Head {
+  const picture = { width: side, height: side, red: light, green: light, blue: light }
+  return {
+    picture,
+    light,
+    face: { size: 100, centre: { x: 100, y: 50 }, right: { x: 1, y: 0 }, down: { x: 0, y: 1 } } as Head['face'],
+    parts: { hair: none, allHair: none, face: none, facial: none, allSkin: none, clothes: none, ...parts },
+    across: plane((x) => (x - 100) / 100),
+    down: plane((_, y) => (y - 50) / 100),
+    at: (across, down) => ({ x: 100 + across * 100, y: 50 + down * 100 }),
+    chin: 0.5,
+    brows: -0.2,
+    eyes: -0.1,
+    sides: [0.4, 0.4],
+  }
+}
+
+test('a dark collar that passes for skin is cloth, the shade on a bare neck is not', () => {
+  const isBody = (x: number, y: number) => y > 100 && Math.abs(x - 100) < 30
+  const clothes = plane((x, y) => (y > 150 && Math.abs(x - 100) > 50 ? 1 : 0))
+  const allSkin = plane((x, y) => (isBody(x, y) ? 1 : 0))
+  const person = plane((_, y) => (y > 100 ? 1 : 0))
+  const clothAt = (darkUntil: number) => {
+    const light = plane((_, y) => (y > 140 && y < darkUntil ? 0.2 : 0.6))
+    const { head, neckline } = withCollar(headWith(light, { clothes, allSkin }), person)
+    return [head.parts.clothes[160 * side + 100], head.parts.allSkin[120 * side + 100], neckline(0) < 1]
+  }
+  expect(clothAt(side)).toEqual([1, 1, true])
+  expect(clothAt(170)).toEqual([0, 1, false])
+})
+
+test.each([
+  ['smooth strands', 0.05, true],
+  ['locks with dark gaps', 0.28, false],
+])('%s can carry a straight cut: %s', (_, depth, expected) => {
+  const light = plane((x) => 0.3 + depth * Math.sin(x / 1.5))
+  const hair = plane((x) => (x < 150 ? 1 : 0))
+  expect(straightness(headWith(light, { hair, allHair: hair })) > leastStraight).toBe(expected)
+})
