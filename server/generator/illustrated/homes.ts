@@ -7,6 +7,7 @@ import type { Asked, Noun } from '@server/generator/illustrated/sentence'
 import { partFor } from '@server/generator/illustrated/wearing'
 
 const homes: readonly (readonly [PlaceName, RegExp])[] = [
+  ['mountains', /^(duck|swan)$/],
   ['sea', swims],
   [
     'underwater',
@@ -107,10 +108,24 @@ const isSmallThing = ({ name, kind, height }: Noun) =>
 /** At home wherever others are. */
 const everywhere = /^(girl|boy|cat|dog|old-woman|bird|robot|teddy-bear)$/
 const furniture =
-  /^(fireplace|sofa|armchair|bed|bathtub|shower|toilet|television|lamp|bookshelf|fridge|oven|washing-machine|piano|throne|christmas-tree|desktop-computer)$/
+  /^(fireplace|sofa|armchair|rocking-chair|bed|bathtub|shower|toilet|television|lamp|bookshelf|fridge|oven|washing-machine|piano|throne|christmas-tree|desktop-computer)$/
 const boats = /^(canoe|sailboat|pirate-ship|speedboat|motor-boat|ferry|ship|passenger-ship|surfboard)$/
 const rooms =
   /^(room|kitchen|sofa|bedroom|bathroom|school|library|office|stage|hall|gym|hospital|workshop|party|table)$/
+
+/** What a place shows of itself, so that nobody misses it. */
+const furnishings: Partial<Record<PlaceName, RegExp>> = {
+  school: /^(black|chalk|white)?board$/,
+  party: /^(bunting|garlands?|decorations?|confetti|streamers?)$/,
+  stage: /^(curtains?|spotlights?)$/,
+  window: /^(curtains?|view)$/,
+  kitchen: /^(shelf|shelves|counter|worktop|cupboards?)$/,
+  bathroom: /^(tiles?|shelf)$/,
+  city: /^(shops?|buildings?|awnings?)$/,
+  gym: /^(hoop|wall bars)$/,
+}
+export const isShownBy = (place: PlaceName, word: string): boolean =>
+  furnishings[place]?.test(word.toLowerCase()) ?? false
 
 /** Where no rain falls. */
 export const isInside = (place: PlaceName): boolean =>
@@ -148,14 +163,25 @@ export function placeOf({ place, nouns: named, weather, doing, time, words }: As
   )
   // The fish that a cat eats says nothing about the place.
   const strong = nouns.filter(({ name, relation }) => !everywhere.test(name) && relation !== 'with')
+  // A fireplace is in a room, whatever else there is.
+  holders.sort((one, other) => Number(furniture.test(other.name)) - Number(furniture.test(one.name)))
   const all = [...holders, ...strong, ...nouns].map(homeOf)
-  const hasFar = nouns.some(({ name }) => isFar.test(name) || /(?<!christmas-)tree$/.test(name))
-  const isOutside = hasFar || (time !== undefined && time !== 'day') || falls
-  const feast: PlaceName | undefined = words.some((word) => /^(christmas|xmas)$/.test(word)) ? 'room' : undefined
+  const hasFar = nouns.some(({ name }) => isFar.test(name) || /(?<!christmas-)tree$|^umbrella$/.test(name))
+  // By the fire one is inside, whatever the hour and the weather; who reads at bedtime is, too.
+  const isHomely = holders.some(({ name }) => furniture.test(name)) || (hasPeople && words.includes('bedtime'))
+  const isOutside = hasFar || (!isHomely && ((time !== undefined && time !== 'day') || falls))
+  const feast: PlaceName | undefined = words.some((word) => /^(christmas|xmas)$/.test(word))
+    ? 'room'
+    : hasPeople && words.includes('bedtime')
+      ? 'bedroom'
+      : // Who bakes it is still in the kitchen.
+        !deed && words.includes('birthday') && nouns.some(({ name }) => name === 'birthday-cake')
+        ? 'party'
+        : undefined
   // A mermaid reads under water, a grandmother in her room.
   const [outside, inside] = deed && rooms.test(deed) ? [undefined, deed] : [deed, undefined]
   const own = [outside, feast, ...[...holders, ...strong].map(homeOf), inside, ...all].find(
-    (one) => one && !((isOutside && rooms.test(one)) || (hasFar && one === 'window')),
+    (one) => one && !((isOutside && rooms.test(one)) || (hasFar && /^(window|moon|space)$/.test(one))),
   )
   if (own === 'underwater' && nouns.some(({ name }) => boats.test(name))) return 'sea'
   if (own) return own === 'window' && nouns.some(({ kind }) => kind === 'person') ? 'room' : own

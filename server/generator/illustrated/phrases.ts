@@ -7,6 +7,7 @@ import {
   clothes,
   colours,
   isSceneWord,
+  numbers,
   places,
   type Relation,
   relations,
@@ -177,14 +178,33 @@ function dictionaryOf(code: string): Dictionary {
   return dictionary
 }
 
-function meaningOf(written: string, { code, meanings, exceptions, endings, beginnings, unspaced }: Dictionary) {
+/** Languages that write "kitchen table" as one word. */
+const compounds = /^(de|nl|da|no|sv|fi|hu)$/
+/** "Küchentisch" is a table, whatever its beginning means: the last part says what it is. */
+function headOf(word: string, { meanings }: Dictionary) {
+  for (let at = 3; at <= word.length - 4; at++) {
+    const head = meanings.get(word.slice(at))
+    if (!head || !(head.noun || places.has(head.english))) continue
+    const first = word.slice(0, at)
+    if ([first, first.replace(/(s|e|n|en|er|es)$/, ''), `${first}e`].some((one) => one.length > 2 && meanings.has(one)))
+      return head
+  }
+  return undefined
+}
+
+function meaningOf(written: string, dictionary: Dictionary) {
+  const { code, meanings, exceptions, endings, beginnings, unspaced } = dictionary
   const word = foldedFor(code)(written)
   const whole = meanings.get(word)
   if (whole || unspaced || exceptions.has(word)) return whole
+  const head = compounds.test(code) && !word.includes(' ') ? headOf(word, dictionary) : undefined
+  if (head) return head
   for (const form of new Set([word, beginnings ? word.replace(beginnings, '') : word])) {
     for (let length = form.length; length > 0; length--) {
       const found = meanings.get(form.slice(0, length))
       const rest = form.slice(length)
+      // "September" begins with a seven.
+      if (found && rest && (numbers[found.english] ?? 0) > 5) continue
       if (
         found &&
         (!rest ||
@@ -235,7 +255,11 @@ function foreignPhrases(text: string, dictionary: Dictionary): Phrase[] {
     const written = joined()
     const { ends } = words[at + size - 1]!
     phrases.push(
-      found ? { ...found, written, ends } : { english: written, written, ends, foreign: isThingLike(written, code) },
+      found
+        ? { ...found, written, ends }
+        : Object.hasOwn(numbers, written)
+          ? { english: written, written, ends }
+          : { english: written, written, ends, foreign: isThingLike(written, code) },
     )
     at += size
   }
@@ -250,7 +274,9 @@ function foreignPhrases(text: string, dictionary: Dictionary): Phrase[] {
 /** "La mia sorella con …": behind an article or at the start, and before a relation or the end, only a thing can stand. */
 function markThings(phrases: Phrase[]): void {
   for (const [at, phrase] of phrases.entries()) {
-    const [before, after] = [phrases[at - 1], phrases[at + 1]]
+    const before = phrases[at - 1]
+    // "Una zblorka rossa con …"
+    const after = phrases.slice(at + 1).find((one) => !isDescription(one))
     const isNamed = !before || before.ends || /^(a|the|my|two|three)$/.test(before.english)
     if (phrase.foreign === false && isNamed && phrase.written.length > 2)
       phrase.foreign = !after || phrase.ends === true || relations.has(after.english)

@@ -19,7 +19,8 @@ export const relations = listed<Relation>({
   on: `on riding rides ride rode onto atop on_top_of on_the_roof_of on_the_back_of sitting_on standing_on lying_on sleeping_on surfing_on upon`,
   in: 'in inside into driving drives sitting_in sleeping_in inside_of hiding_in living_in out_of',
   with: `with holding holds carrying carries eating eats drinking drinks reading reads playing plays playing_with using
-    feeding feeds hugging hugs baking bakes cooking cooks making makes selling sells throwing throws kicking kicks juggling
+    feeding feeds hugging hugs baking bakes cooking cooks
+    grilling grills roasting frying sharing chewing chews making makes selling sells throwing throws kicking kicks juggling
     painting pushing pulling brushing buying giving gives having has opening peeling picking knitting watering plays_with
     playing_the plays_the delivering stealing steals picking_up blowing catching catches flying_a flying_the flying_their flying_his flying_her`,
   wearing: 'wearing wears wear in_a_pair_of dressed_in wrapped_in',
@@ -130,7 +131,8 @@ export const clothes = new Set(
 export const carrying = new Set(['lap', 'arm', 'arms', 'shoulder', 'shoulders', 'head', 'back', 'hand', 'hands'])
 
 export const numbers: Record<string, number> = {
-  ...{ two: 2, three: 3, four: 4, five: 5, six: 5, seven: 5, eight: 5, ten: 5, many: 4, several: 3, some: 3, lots: 5 },
+  ...{ two: 2, three: 3, four: 4, five: 5, many: 4, several: 3, some: 3, lots: 5 },
+  ...{ six: 6, seven: 7, eight: 8, nine: 9, ten: 10, eleven: 11, twelve: 12 },
   ...{
     'a couple of': 2,
     'a pair of': 2,
@@ -146,12 +148,12 @@ export const numbers: Record<string, number> = {
     'a pack of': 4,
     'a pile of': 4,
     'a few': 3,
-    'a dozen': 5,
+    'a dozen': 12,
     both: 2,
     '2': 2,
     '3': 3,
   },
-  ...{ '4': 4, '5': 5 },
+  ...Object.fromEntries([4, 5, 6, 7, 8, 9, 10, 11, 12].map((many) => [many, many])),
 }
 
 /** How large somebody is beside all others. */
@@ -173,6 +175,7 @@ const plain = new Set(
   `christmas xmas easter thanksgiving hanukkah eid a an the my our your his her its their this that these those one i me you he she it we they him them who which what whose
     is are am be being been was were will would can could should may do does did to so too very really just also only even
     while when where then there here because if or but than up down out off away back again together alone happily slowly
+    outside outdoors indoors upstairs downstairs nearby today tonight tomorrow yesterday now soon always never
     please draw paint show create make generate give want need like love see get let put add
     picture image drawing illustration painting scene view background foreground style art artwork design poster card
     greeting cartoon comic sketch wallpaper cover close up closeup look looks looking front side middle center centre corner

@@ -227,7 +227,8 @@ export function dressed(wearer: Sprite & { name: string }, name: string, colour?
   const low = isHat
     ? name === 'headphone'
       ? width
-      : width * 0.16
+      : // Its strap hangs over the forehead.
+        width * (name === 'rescue-workers-helmet' ? 0.42 : 0.16)
     : (wide * box[3]) / box[2] / (part === 'neck' ? 1 : 2)
   return svg + put(name, { x, y: y + low, width: wide, colour })
 }
