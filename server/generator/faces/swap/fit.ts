@@ -1,42 +1,48 @@
 import { featuresOf, mirrorPlaces } from '@server/generator/characters/fitted'
-import { lips, oval } from '@server/generator/faces/landmarks'
+import { centreOf, lips, mouth, oval } from '@server/generator/faces/landmarks'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
 import type { Point } from '@server/generator/pixels/warp'
-import { poseOf } from '@server/generator/portraits/pose'
-import { minus, plus, times } from '@server/generator/render/vector'
+import { placesOn, poseOf } from '@server/generator/portraits/pose'
+import { minus, plus, times, type Vec } from '@server/generator/render/vector'
 import { irises } from '@/engine/vision/faceDetails'
-import { clamp, smoothStep } from '@/platform/numbers'
-
-/** Teeth and the cheeks around them belong together, and so do pursed lips: only two calm mouths can be exchanged. */
-export function keepsLaugh(source: FaceStudy, target: FaceStudy): boolean {
-  const [own, there] = [source, target].map((face) => {
-    const away = (from: number, to: number) =>
-      Math.hypot(face.at(from).x - face.at(to).x, face.at(from).y - face.at(to).y)
-    return { open: away(13, 14) / face.size, wide: away(61, 291) / away(33, 263) }
-  }) as [{ open: number; wide: number }, { open: number; wide: number }]
-  return Math.max(own.open, there.open) > 0.02 || Math.abs(own.wide - there.wide) > 0.11
-}
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /**
- * Where each landmark of the one comes to lie on the other's head: what makes the one's features differ is added to the
- * other's, as the head is turned. Towards the outline the head keeps its own shape.
+ * Where each landmark of the one comes to lie on the other's head, as that is turned. With the face go its smile and the
+ * form of cheeks and jaw; temples and forehead stay below the hair that grows there.
  */
-export function fittedOnto(from: FaceStudy, to: FaceStudy, share: number, keepsMouth: boolean): Point[] {
+export function fittedOnto(from: FaceStudy, to: FaceStudy): Point[] {
   const [own, there] = [featuresOf(from.landmarks), featuresOf(to.landmarks)]
   const { axes, scale } = poseOf(to.landmarks)
-  const nearest = (indices: readonly number[], { x, y }: Point) =>
-    Math.min(...indices.map((index) => Math.hypot(to.at(index).x - x, to.at(index).y - y))) / to.size
-  return own.map((feature, index) => {
-    const [x, y, z] = minus(feature, there[index]!)
-    const away = plus(plus(times(axes[0], x), times(axes[1], y)), times(axes[2], z))
+  const inPhoto = ([x, y, z]: Vec): Point => {
+    const [across, up] = plus(plus(times(axes[0], x), times(axes[1], y)), times(axes[2], z))
+    return { x: across * scale, y: -up * scale }
+  }
+  const awayFrom = (outline: readonly number[], { x, y }: Point) =>
+    Math.min(...outline.map((index) => Math.hypot(to.at(index).x - x, to.at(index).y - y))) / to.size
+  const eyes = to.at(168)
+  const places = own.map((feature, index) => {
     const point = to.at(index)
-    const inside = smoothStep(nearest(oval, point), 0.02, 0.2)
-    // A nose as wide as the one that was there leaves none of its shade beside it.
-    const mouth = keepsMouth ? smoothStep(nearest([...lips, 129, 358, 98, 327, 2], point), 0.02, 0.15) : 1
-    const by = scale * share * inside * mouth
-    return { x: point.x + away[0] * by, y: point.y - away[1] * by }
+    const below = ((point.x - eyes.x) * to.down.x + (point.y - eyes.y) * to.down.y) / to.size
+    const inside = smoothStep(awayFrom(oval, point), 0.02, 0.2)
+    const share = mix(jawShare * smoothStep(below, 0, 0.35), ownShare, inside)
+    const away = inPhoto(minus(feature, there[index]!))
+    return { x: point.x + away.x * share, y: point.y + away.y * share }
+  })
+  // Features are smooth, but lips are closed or open.
+  const around = [...lips, ...mouth]
+  const straight = placesOn(poseOf(from.landmarks), from.landmarks)
+  const middle = centreOf(around.map((index) => places[index]!))
+  const centre = times(around.map((index) => straight[index]!).reduce(plus), 1 / around.length)
+  return places.map((place, index) => {
+    const share = smoothStep(awayFrom(around, to.at(index)), 0.15, 0.03)
+    const away = inPhoto(minus(straight[index]!, centre))
+    return { x: mix(place.x, middle.x + away.x, share), y: mix(place.y, middle.y + away.y, share) }
   })
 }
+
+/** So much of a face's own proportions is left, and of its outline: ears and neck are the head's. */
+const [ownShare, jawShare] = [0.95, 0.75]
 
 /** Corners of each eye, and the middle of its iris with one place on the rim. */
 const eyes = [

@@ -1,11 +1,14 @@
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
-import { leftEye, pointsAt, rightEye } from '@server/generator/faces/landmarks'
+import { leftBrow, leftEye, lips, oval, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
+import type { OwnBeard } from '@server/generator/faces/ownBeard'
+import type { SeenParts } from '@server/generator/faces/seenParts'
 import { shaved } from '@server/generator/faces/shaving'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { mirrored } from '@server/generator/faces/swap/fit'
 import { mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { combine, luminanceOf, merged } from '@server/generator/pixels/values'
+import { blurred, combine, merged, product } from '@server/generator/pixels/values'
+import { mix, smoothStep } from '@/platform/numbers'
 
 /** What a swap has to know of a head, whether its face is taken or makes room for another one. */
 export interface Head {
@@ -13,35 +16,117 @@ export interface Head {
   face: FaceStudy
   /** Where nothing of the face can be taken or changed: hair, hands, glasses. */
   covered: Values
+  /** Hairs of the beard, which a face takes along. */
+  beard: Values
 }
 
-/** Glasses and beards belong to a head as its hair does, so a face comes without its own. */
+/** A face comes with its beard, but without glasses. */
 export async function takenHead(person: KnownPerson): Promise<Head> {
-  const { study, face } = person
-  const [bare, { beard }] = [await person.withoutGlasses(), await person.appearance()]
-  const parts = await person.parts()
+  const [parts, { eyeWear, beard }] = [await person.parts(), await person.appearance()]
+  return takenFrom(await person.withoutGlasses(), person.face, parts, eyeWear?.mask, beard)
+}
+
+function takenFrom(
+  picture: Picture,
+  face: FaceStudy,
+  { facial, hair, things }: Shown,
+  glasses?: Values,
+  beard?: Pick<OwnBeard, 'hairs' | 'zone'> | null,
+): Head {
+  const { width, height } = picture
+  const worn = glasses ? combine(things, glasses, (value, own) => value * (1 - own)) : besideEyes(picture, face, things)
+  // Beside locks lie single hairs and the shade that they throw.
+  const locks = blurred(hair, width, height, face.size * 0.045).map((value, at) =>
+    Math.max(hair[at]!, smoothStep(value, 0.02, 0.15)),
+  )
+  const inside = (outline: readonly number[]) =>
+    filled(width, height, pointsAt(face.landmarks, outline), face.size * 0.01)
+  // A thick beard passes for hair.
+  const bearded =
+    beard &&
+    merged(
+      beard.hairs,
+      inside(lips),
+      product(inside(oval), beard.zone).map((value) => smoothStep(value, 0.1, 0.5)),
+    )
+  // Right beside its outline a face has the colour of what lies behind it.
+  const whole = glasses ? merged(facial, glasses) : facial
+  const covered = blurred(whole, width, height, face.size * 0.015).map((value, at) => {
+    const bare = Math.min(whole[at]!, smoothStep(value, 0.5, 0.9)) * (1 - locks[at]!) * (1 - worn[at]!)
+    return 1 - Math.max(bare, bearded?.[at] ?? 0)
+  })
   return {
-    picture: beard ? shaved({ ...study, picture: bare, light: luminanceOf(bare) }, face, parts, 5, beard) : bare,
+    picture: withoutStrands(picture, face, hair, beard?.hairs),
     face,
-    // An eye close to hair comes along as a whole: half of it would meet half of the other's.
-    covered: besideEyes(person, await coveredIn(person)),
+    covered,
+    beard: beard?.hairs ?? noBeard(picture),
   }
 }
 
-export async function wearingHead(person: KnownPerson): Promise<Head> {
-  const [covered, { beard }] = [await coveredIn(person), await person.appearance()]
-  return { picture: person.study.picture, face: person.face, covered: beard ? merged(covered, beard.hairs) : covered }
+const noBeard = ({ red }: Picture): Values => new Float32Array(red.length)
+
+/** Single hairs that hang from locks over the skin would be scratches on another head. */
+function withoutStrands(
+  picture: Picture,
+  { landmarks, size }: FaceStudy,
+  hair: Values,
+  beard = noBeard(picture),
+): Picture {
+  const { width, height } = picture
+  const part = (outline: readonly number[], by: number) =>
+    filled(width, height, grown(pointsAt(landmarks, outline), by), size * 0.01)
+  const rest = [part(leftBrow, 1.25), part(rightBrow, 1.25), part(lips, 1.1)]
+  const hairs = blurred(beard, width, height, size * 0.03).map((value) => smoothStep(value, 0.02, 0.2))
+  const features = merged(part(leftEye, 1.2), part(rightEye, 1.2), hairs, ...rest)
+  // Lashes and the lines around an eye would darken its lids.
+  const skin = merged(part(leftEye, 1.6), part(rightEye, 1.6), hair, features).map((value) => 1 - value)
+  const beside = blurred(hair, width, height, size * 0.05).map(
+    (value, at) => smoothStep(value, 0.02, 0.15) * (1 - features[at]!),
+  )
+  const weight = blurred(skin, width, height, size * 0.035)
+  return mapPlanes(picture, (plane) => {
+    const around = blurred(product(plane, skin), width, height, size * 0.035)
+    return plane.map((value, at) =>
+      mix(value, around[at]! / (weight[at]! + 1e-4), beside[at]! * smoothStep(weight[at]!, 0.02, 0.2)),
+    )
+  })
 }
 
-async function coveredIn(person: KnownPerson): Promise<Values> {
-  const [{ facial, hair, things }, { eyeWear }] = [await person.parts(), await person.appearance()]
-  // Dark make-up passes for glasses.
-  const worn = eyeWear ? things : besideEyes(person, things)
-  return facial.map((value, at) => 1 - value * (1 - hair[at]!) * (1 - worn[at]!))
+/** Glasses belong to a head as its hair does. Its beard makes room for a bare face, and goes on below another beard. */
+export async function wearingHead(person: KnownPerson, given: Head): Promise<Head> {
+  const { study, face } = person
+  const [parts, { eyeWear, beard }] = [await person.parts(), await person.appearance()]
+  const goesOn = !beard || given.beard.some((hairs) => hairs > 0.5)
+  const picture = goesOn ? study.picture : shaved(study, face, parts, 5, beard)
+  return wearingFrom(picture, face, parts, eyeWear?.mask, beard?.hairs)
 }
 
-function besideEyes({ study, face }: KnownPerson, values: Values): Values {
-  const { width, height } = study.picture
+/** `beard` is where the head has or had one: nothing there tells the light on its skin. */
+function wearingFrom(
+  picture: Picture,
+  face: FaceStudy,
+  parts: Shown,
+  glasses?: Values,
+  beard = noBeard(picture),
+): Head {
+  const { width, height } = picture
+  const frame = glasses && blurred(glasses, width, height, face.size * 0.006)
+  const things = besideEyes(picture, face, parts.things)
+  const bare = merged(
+    parts.facial.map((value, at) => value * (1 - parts.hair[at]!)),
+    beard,
+  )
+  const covered = bare.map((value, at) => {
+    const rim = frame ? smoothStep(frame[at]!, 0.05, 0.4) : 0
+    return 1 - value * (1 - things[at]!) * (1 - rim)
+  })
+  return { picture, face, covered, beard }
+}
+
+type Shown = Pick<SeenParts, 'facial' | 'hair' | 'things'>
+
+/** Dark make-up passes for glasses. */
+function besideEyes({ width, height }: Picture, face: FaceStudy, values: Values): Values {
   const eyes = [leftEye, rightEye].map((eye) =>
     filled(width, height, grown(pointsAt(face.landmarks, eye), 1.6), face.size * 0.015),
   )
@@ -49,8 +134,8 @@ function besideEyes({ study, face }: KnownPerson, values: Values): Values {
 }
 
 /** Seen in a mirror, a head that looks to the other side looks to this one. */
-export function inMirror({ picture, face, covered }: Head): Head {
+export function inMirror({ picture, face, covered, beard }: Head): Head {
   const { width } = picture
   const flip = (values: Values) => values.map((_, at) => values[at + width - 1 - 2 * (at % width)]!)
-  return { picture: mapPlanes(picture, flip), face: mirrored(face, width), covered: flip(covered) }
+  return { picture: mapPlanes(picture, flip), face: mirrored(face, width), covered: flip(covered), beard: flip(beard) }
 }

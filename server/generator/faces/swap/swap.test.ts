@@ -23,7 +23,7 @@ describe('a face swap', () => {
     photo = await openPicture(join(sample, 'sample6.jpg'))
   })
 
-  it('changes eyes and nose but no outline, and leaves a child in the group as it is', async () => {
+  it('changes the face but not the hair above it, and leaves a child in the group as it is', async () => {
     const pair = cropped(photo, 100, 250, 1000, 600)
     const { faces } = await headsIn(pair)
     const places = faces

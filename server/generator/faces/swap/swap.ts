@@ -30,7 +30,7 @@ export async function swapped(
     try {
       const wear = async (person: KnownPerson) => {
         await checkWearer(taken, person)
-        return { picture: worn(head, await wearingHead(person)) }
+        return { picture: worn(head, await wearingHead(person, head)) }
       }
       result = (await closeUp(photo, point, 'head', wear, result)).picture
     } catch (error) {
@@ -54,16 +54,17 @@ async function checkTaken(person: KnownPerson): Promise<void> {
   if (await isChild(person)) throw childFace()
   const { left, right } = person.face.clear ?? { left: 1, right: 1 }
   const { eyeWear } = await person.appearance()
-  if (Math.min(left, right) < 0.6 || opennessOf(person.face) < 0.16 || eyeWear?.isDark) throw hiddenFace()
+  if (Math.min(left, right) < 0.6 || hasClosedEyes(person.face) || eyeWear?.isDark) throw hiddenFace()
 }
 
-/** How high the eye that is more closed is for its width. */
-function opennessOf(face: FaceStudy): number {
+/** Whoever laughs with all their face looks through narrow eyes. */
+function hasClosedEyes(face: FaceStudy): boolean {
   const away = (one: number, other: number) => {
     const [from, to] = [face.at(one), face.at(other)]
     return Math.hypot(from.x - to.x, from.y - to.y)
   }
-  return Math.min(away(159, 145) / away(33, 133), away(386, 374) / away(263, 362))
+  const open = Math.min(away(159, 145) / away(33, 133), away(386, 374) / away(263, 362))
+  return open < (away(13, 14) > face.size * 0.02 ? 0.09 : 0.14)
 }
 
 async function checkWearer(taken: KnownPerson, person: KnownPerson): Promise<void> {

@@ -1,0 +1,41 @@
+import { canon } from '@server/generator/characters/face'
+import { place } from '@server/generator/faces/landmarks'
+import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
+import { fittedOnto } from '@server/generator/faces/swap/fit'
+import { expect, it } from 'vitest'
+
+type Place = readonly [number, number, number]
+
+/** The plain face, changed by a rule. */
+const faceWith = (change: (place: Place) => Place): FaceStudy =>
+  faceStudy(
+    Float32Array.from(
+      canon.points.flatMap((point) => change(point as Place)).map((value, at) => (at % 3 ? -value : value) * 20 + 400),
+    ),
+  )
+
+const plain = faceWith((point) => point)
+const chinY = canon.points[place.chin]![1]
+const lipsY = (canon.points[13]![1] + canon.points[14]![1]) / 2
+/** All below the upper lip hangs lower. */
+const laughing = faceWith(([x, y, z]) => [x, y < lipsY ? y - 1.5 : y, z])
+const gapIn = (places: readonly { y: number }[]) => places[14]!.y - places[13]!.y
+
+it('closes the mouth of a head that laughs, and opens a closed one', () => {
+  const gaps = [plain, laughing].map((face) => face.at(14).y - face.at(13).y) as [number, number]
+  expect(gapIn(fittedOnto(plain, laughing))).toBeLessThan(gaps[0] + 3)
+  expect(gapIn(fittedOnto(laughing, plain))).toBeGreaterThan(gaps[1] * 0.85)
+})
+
+it('brings the form of the jaw, but leaves temples and forehead below their hair', () => {
+  const broad = faceWith(([x, y, z]) => [x * (y < 0 ? 1 + (0.25 * y) / chinY : 1), y, z])
+  const places = fittedOnto(broad, plain)
+  const widthOf = (at: (index: number) => { x: number }, left: number, right: number) => at(right).x - at(left).x
+  const jaw = [place.leftJaw, place.rightJaw] as const
+  const [narrow, wide] = [plain, broad].map((face) => widthOf(face.at, ...jaw)) as [number, number]
+  expect(widthOf((index) => places[index]!, ...jaw)).toBeGreaterThan(narrow + (wide - narrow) * 0.4)
+  for (const index of [127, 356, place.top]) {
+    expect(places[index]!.x).toBeCloseTo(plain.at(index).x, 0)
+    expect(places[index]!.y).toBeCloseTo(plain.at(index).y, 0)
+  }
+})
