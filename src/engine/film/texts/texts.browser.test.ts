@@ -84,7 +84,7 @@ test.each(presets)('%s lets every letter come to rest, however few there are', (
 test('the caret goes in the end, however much was typed', () => {
   const [, typewriter] = presets.find(([file]) => file === 'typewriter.json')!
   const isRed = (pixels: Uint8ClampedArray) =>
-    pixels.some((value, at) => at % 4 === 0 && value > 180 && pixels[at + 1]! < 90 && pixels[at + 3]! > 250)
+    pixels.some((value, at) => at % 4 === 0 && value > 150 && pixels[at + 1]! < 90 && pixels[at + 3]! > 250)
   for (let length = 1; length < 40; length++) {
     const moving = made(typewriter, 'o'.repeat(length))
     expect(isRed(pixelsOf(moving, 3, 3)), `${length} letters`).toBe(false)
