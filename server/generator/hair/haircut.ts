@@ -60,6 +60,8 @@ const leastDrawn = 0.6
 
 /** Of shoulders that hair hides more of, nothing is left to go on from. */
 const mostHidden = 0.6
+/** Where so little of the clothes is seen beside so much hair, their straps lie under it: without them people would be undressed. */
+const [strapsHidden, strapsBare] = [0.35, 0.85]
 
 export type Refusal = 'short' | 'hidden' | 'same' | 'curly' | 'crowded'
 
@@ -81,7 +83,9 @@ export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): 
   if (cut.longer) return Math.min(...fall.ends) < head.chin - 0.15 ? 'short' : longest > line - 0.15 ? 'same' : null
   if (cut.below !== undefined) {
     if (longest < line + 0.12) return 'same'
-    return fall.hiding(line) > mostHidden ? 'hidden' : null
+    const hidden = fall.hiding(line)
+    const isDressed = hidden < strapsHidden || fall.bare(line) < strapsBare
+    return hidden > mostHidden || !isDressed ? 'hidden' : null
   }
   return longest < head.chin - 0.2 ? 'short' : null
 }

@@ -107,6 +107,8 @@ export interface Fall {
   beside(until: number): number
   /** How much of the body below a height it hides. */
   hiding(from: number): number
+  /** How much of what is seen of the body below a height is bare skin. */
+  bare(from: number): number
   /** How much there is of it below the eyes, in squares of the face's size: hair that is tied up leaves a few strands. */
   hanging: number
   /** How far it reaches sideways at a height. */
@@ -170,6 +172,15 @@ function measuredFall({
         seen += clothes[at]! + allSkin[at]!
       }
       return hidden / (hidden + seen)
+    },
+    bare: (from) => {
+      let [skin, cloth] = [0, 1]
+      for (let at = 0; at < hair.length; at++) {
+        if (down[at]! < from || down[at]! > from + 1.3 || Math.abs(across[at]!) > 1.3) continue
+        skin += allSkin[at]!
+        cloth += clothes[at]!
+      }
+      return skin / (skin + cloth)
     },
     reach: (toSide, toDown) => {
       const row = clamp((toDown + 2) * steps, 0, rows - 1.01)
