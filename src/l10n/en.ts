@@ -1282,7 +1282,6 @@ export const en = {
     findYourUndertone: 'Find your undertone',
     colorAnalysis: 'Color Analysis',
     aiLab: 'AI Lab',
-    yourColoring: 'Your Coloring',
     betweenTwoShapes: 'Your face is between <one> and <other>. Tap the one that you see in the mirror.',
     shapeIsSuggestion: 'This comes closest. Tap another one if you know better.',
     twoAreNear: 'Two are close. Tap the one that you see in the mirror.',

@@ -6,24 +6,20 @@ export const seasons = ['spring', 'summer', 'autumn', 'winter'] as const
 export type Season = (typeof seasons)[number]
 
 /** Measures of a face, and of the colours of a person. */
-export const formMeasures = ['length', 'forehead', 'jaw', 'chin', 'cheeksBelow'] as const
-export const toneMeasures = ['golden', 'rich', 'hairWarmth', 'hairLight', 'irisBlue', 'irisLight'] as const
-export type FormMeasure = (typeof formMeasures)[number]
-export type ToneMeasure = (typeof toneMeasures)[number]
+export type FormMeasure = 'length' | 'forehead' | 'jaw' | 'chin' | 'cheeksBelow'
+export type ToneMeasure = 'golden' | 'rich' | 'hairWarmth' | 'hairLight' | 'irisBlue' | 'irisLight'
 
 /** Why a photo cannot carry an answer. */
-export const profileRefusals = [
-  'noFace',
-  'sideView',
-  'tooSmall',
-  'nodding',
-  'foreheadCovered',
-  'foreheadCutOff',
-  'faceCovered',
-  'blackAndWhite',
-  'colouredLight',
-] as const
-export type ProfileRefusal = (typeof profileRefusals)[number]
+export type ProfileRefusal =
+  | 'noFace'
+  | 'sideView'
+  | 'tooSmall'
+  | 'nodding'
+  | 'foreheadCovered'
+  | 'foreheadCutOff'
+  | 'faceCovered'
+  | 'blackAndWhite'
+  | 'colouredLight'
 
 /** A measure that speaks for an answer, and by how many usual differences between people it is above the middle. */
 export interface Reason<Measure extends string> {
