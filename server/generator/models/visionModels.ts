@@ -1,6 +1,7 @@
 import { contentFolder } from '@server/generator/contentFolder'
+import { compileNative } from '@server/generator/models/lite/compiled'
 import { openVisionModels } from '@/engine/vision/models'
 import { visionFilesIn } from '@/engine/vision/nodeFiles'
 
 /** The small models that find faces and people. Each stays loaded in this process or thread from its first use. */
-export const visionModels = openVisionModels((name) => visionFilesIn(contentFolder())(name))
+export const visionModels = openVisionModels((name) => visionFilesIn(contentFolder())(name), compileNative)

@@ -1,5 +1,6 @@
 import { contentFolder } from '@server/generator/contentFolder'
 import { findingsOn } from '@server/generator/faces/knownPerson'
+import { compileNative } from '@server/generator/models/lite/compiled'
 import { visionModels } from '@server/generator/models/visionModels'
 import { cutOut } from '@server/generator/nails/cutter'
 import { ends, searched, tipsOf } from '@server/generator/nails/finder'
@@ -11,7 +12,7 @@ import { type Picture, toPixels, within } from '@server/generator/pixels/picture
 import type { Point } from '@server/generator/pixels/warp'
 import { GenerationError } from '@server/jobs/generator'
 import { visionFilesIn } from '@/engine/vision/nodeFiles'
-import { compileModel, type Model } from '@/engine/vision/runtime'
+import type { Model } from '@/engine/vision/runtime'
 import type { Face } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
 
@@ -26,8 +27,7 @@ const searchSide = 2048
 const opened = new Map<string, Promise<Model>>()
 
 function model(name: string): Promise<Model> {
-  const load = visionFilesIn(contentFolder())
-  const known = opened.get(name) ?? load(name).then((bytes) => compileModel(bytes, load))
+  const known = opened.get(name) ?? visionFilesIn(contentFolder())(name).then(compileNative)
   opened.set(name, known)
   known.catch(() => opened.delete(name))
   return known

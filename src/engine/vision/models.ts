@@ -31,13 +31,16 @@ export interface VisionModels {
 
 const withoutPause: Breathe = async () => {}
 
-/** Nothing is loaded before its first use, and each file only once. */
-export function openVisionModels(loadFile: LoadFile): VisionModels {
+/** Nothing is loaded before its first use, and each file only once. The backend compiles models in a way of its own. */
+export function openVisionModels(
+  loadFile: LoadFile,
+  compile: (bytes: Uint8Array) => Promise<Model> = (bytes) => compileModel(bytes, loadFile),
+): VisionModels {
   const models = new Map<string, Promise<Model>>()
   const model = (name: string): Promise<Model> => {
     const known = models.get(name)
     if (known) return known
-    const loading = loadFile(name).then((bytes) => compileModel(bytes, loadFile))
+    const loading = loadFile(name).then(compile)
     loading.catch(() => models.delete(name))
     models.set(name, loading)
     return loading
@@ -45,7 +48,7 @@ export function openVisionModels(loadFile: LoadFile): VisionModels {
   let details: Promise<DetailModels> | null = null
   const openDetails = (): Promise<DetailModels> => {
     details ??= loadFile('face_details.onnx').then((bytes) =>
-      openDetailModels((from, to) => compileModel(modelPart(bytes, from, to), loadFile)),
+      openDetailModels((from, to) => compile(modelPart(bytes, from, to))),
     )
     details.catch(() => {
       details = null
