@@ -2,18 +2,16 @@ import { useEffect, useState } from 'react'
 import { logScreenView } from '@/app/logging/analytics'
 import { replacePage } from '@/app/routing/pages'
 import { batchPrice, startBatch } from '@/funnel_stylmo/batch/batch'
+import { CatalogueGate } from '@/funnel_stylmo/editor/CatalogueGate'
 import { worn } from '@/funnel_stylmo/editor/EditorPage'
 import styles from '@/funnel_stylmo/editor/editor.module.css'
 import { CategoryTabBar, PickerPanel } from '@/funnel_stylmo/editor/PickerPanel'
 import { type Catalogues, Picker, panelForIntent } from '@/funnel_stylmo/editor/picking'
-import { useCatalogues } from '@/funnel_stylmo/editor/useCatalogues'
 import { type EntrySelection, entryName, type Look, wears, withChange } from '@/funnel_stylmo/looks/look'
 import { takeLookToOpen } from '@/funnel_stylmo/navigation'
 import { type TryOnIntent, tryOnState } from '@/funnel_stylmo/tryOnState'
 import { TryOnHeader, TryOnPageFrame } from '@/funnel_stylmo/views'
 import { Button } from '@/gui_widgets/controls/Button'
-import { EmptyState } from '@/gui_widgets/controls/EmptyState'
-import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useTexts } from '@/l10n/useTexts'
 import { Thumbnail } from '@/media/views/Thumbnail'
@@ -21,24 +19,10 @@ import { useValue } from '@/platform/notifier'
 
 /** Where one look is put together for several photos. */
 export function BatchEditorPage({ intent }: { intent: TryOnIntent }) {
-  const { catalogues, again } = useCatalogues()
-  const common = useTexts('common')
   useEffect(() => logScreenView('sty_editor'), [])
   return (
     <TryOnPageFrame scrolls={false} header={<TryOnHeader icon="close" />}>
-      {catalogues ? (
-        <BatchEditor catalogues={catalogues} intent={intent} />
-      ) : catalogues === null ? (
-        <EmptyState icon="warning2" title={common.networkError}>
-          <Button kind="next" icon="refresh" onClick={again}>
-            {common.tryAgain}
-          </Button>
-        </EmptyState>
-      ) : (
-        <EmptyState title={common.opening}>
-          <ProgressRing label={common.pleaseWait} />
-        </EmptyState>
-      )}
+      <CatalogueGate>{(catalogues) => <BatchEditor catalogues={catalogues} intent={intent} />}</CatalogueGate>
     </TryOnPageFrame>
   )
 }

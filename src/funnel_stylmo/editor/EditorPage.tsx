@@ -3,6 +3,7 @@ import type { JobKind } from '@/app/jobKind'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { replacePage } from '@/app/routing/pages'
 import { type FreeLook, lookAtPhoto } from '@/funnel_stylmo/analysis/freeLook'
+import { CatalogueGate } from '@/funnel_stylmo/editor/CatalogueGate'
 import styles from '@/funnel_stylmo/editor/editor.module.css'
 import { generateTryOn, paidOn, wearsNails } from '@/funnel_stylmo/editor/generateTryOn'
 import { CategoryTabBar, PickerPanel } from '@/funnel_stylmo/editor/PickerPanel'
@@ -10,7 +11,6 @@ import { HistoryDots, Preview } from '@/funnel_stylmo/editor/Preview'
 import { type Catalogues, Picker, panelForIntent, selectionsOf } from '@/funnel_stylmo/editor/picking'
 import { SavedLooksPanel } from '@/funnel_stylmo/editor/SavedLooksPanel'
 import type { TryOnEditorModel } from '@/funnel_stylmo/editor/TryOnEditorModel'
-import { useCatalogues } from '@/funnel_stylmo/editor/useCatalogues'
 import { selectionsIn } from '@/funnel_stylmo/looks/catalogue'
 import {
   type EntrySelection,
@@ -28,8 +28,6 @@ import { type TryOnIntent, tryOnState } from '@/funnel_stylmo/tryOnState'
 import { TryOnHeader, TryOnPageFrame, tryOnIcon } from '@/funnel_stylmo/views'
 import { useJobFeed, useProjectResults } from '@/generate/useJobFeed'
 import { Button } from '@/gui_widgets/controls/Button'
-import { EmptyState } from '@/gui_widgets/controls/EmptyState'
-import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import type { Point } from '@/gui_widgets/images/panZoom'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -52,25 +50,13 @@ interface EditorPageProps {
 
 /** Where one person tries things on. */
 export function EditorPage({ model, intent, runs = false }: EditorPageProps) {
-  const { catalogues, again } = useCatalogues()
-  const common = useTexts('common')
   useProjectPage(model)
   useEffect(() => logScreenView('sty_editor'), [])
   return (
     <TryOnPageFrame scrolls={false} header={<TryOnHeader icon="close" />}>
-      {catalogues ? (
-        <Editor model={model} catalogues={catalogues} intent={intent} runs={runs} />
-      ) : catalogues === null ? (
-        <EmptyState icon="warning2" title={common.networkError}>
-          <Button kind="next" icon="refresh" onClick={again}>
-            {common.tryAgain}
-          </Button>
-        </EmptyState>
-      ) : (
-        <EmptyState title={common.opening}>
-          <ProgressRing label={common.pleaseWait} />
-        </EmptyState>
-      )}
+      <CatalogueGate>
+        {(catalogues) => <Editor model={model} catalogues={catalogues} intent={intent} runs={runs} />}
+      </CatalogueGate>
     </TryOnPageFrame>
   )
 }

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { CatalogueFailure } from '@/funnel_stylmo/editor/CatalogueGate'
 import { useCategoryNames } from '@/funnel_stylmo/editor/PickerPanel'
 import type { Catalogues } from '@/funnel_stylmo/editor/picking'
 import { useCatalogues } from '@/funnel_stylmo/editor/useCatalogues'
@@ -9,8 +10,6 @@ import { openListing, openStyleUpload, openUploadWithIntent, startTryOn } from '
 import styles from '@/funnel_stylmo/pages/pages.module.css'
 import { tryOnState } from '@/funnel_stylmo/tryOnState'
 import { EntryCard, tryOnIcon } from '@/funnel_stylmo/views'
-import { Button } from '@/gui_widgets/controls/Button'
-import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { Skeleton } from '@/gui_widgets/controls/Skeleton'
 import { TileRow } from '@/gui_widgets/controls/TileRow'
@@ -105,13 +104,7 @@ export function HomePage() {
             </button>
           ))}
       </div>
-      {catalogues === null && (
-        <EmptyState icon="warning2" title={common.networkError}>
-          <Button kind="next" icon="refresh" onClick={again}>
-            {common.tryAgain}
-          </Button>
-        </EmptyState>
-      )}
+      {catalogues === null && <CatalogueFailure onRetry={again} />}
       {catalogues === undefined && <Skeleton height={260} />}
       {catalogues && offered.flatMap((category, index) => [row(category), index === bannerAfter && banner])}
     </div>

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { logScreenView } from '@/app/logging/analytics'
+import { CatalogueFailure } from '@/funnel_stylmo/editor/CatalogueGate'
 import { useCategoryNames } from '@/funnel_stylmo/editor/PickerPanel'
 import funnel from '@/funnel_stylmo/funnel.module.css'
 import { isFor, loadStyleCatalogue } from '@/funnel_stylmo/looks/catalogue'
@@ -8,9 +9,7 @@ import { useSectionNames } from '@/funnel_stylmo/looks/sectionNames'
 import { openStyleUpload } from '@/funnel_stylmo/navigation'
 import { tryOnState } from '@/funnel_stylmo/tryOnState'
 import { EntryCard, TryOnHeader, TryOnPageFrame } from '@/funnel_stylmo/views'
-import { Button } from '@/gui_widgets/controls/Button'
 import { ChipRow } from '@/gui_widgets/controls/ChipRow'
-import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
@@ -49,13 +48,7 @@ export function ListingPage({ category }: { category: LookCategory }) {
             }))}
           />
         )}
-        {catalogue === null && (
-          <EmptyState icon="warning2" title={common.networkError}>
-            <Button kind="next" icon="refresh" onClick={() => setTries((count) => count + 1)}>
-              {common.tryAgain}
-            </Button>
-          </EmptyState>
-        )}
+        {catalogue === null && <CatalogueFailure onRetry={() => setTries((count) => count + 1)} />}
         <div className={funnel.grid}>
           {shown.flatMap(({ key, entries }) =>
             entries
