@@ -29,6 +29,8 @@ export async function unwearableStyles({ request }: Order): Promise<GenerationRe
   return answered(request, { refusals: await styleRefusals(photo), profile })
 }
 
-/** Tells what is said in a film, and when. */
-export const transcript = async ({ request }: Order): Promise<GenerationResult> =>
-  answered(request, { segments: segmentsOf(await passagesIn(inputOf(request, 'audio'), request)) })
+/** Tells what is said in a film, and when; `unclear` when a part of it could not be understood. */
+export async function transcript({ request }: Order): Promise<GenerationResult> {
+  const { passages, unclear } = await passagesIn(inputOf(request, 'audio'), request)
+  return answered(request, { segments: segmentsOf(passages), unclear })
+}

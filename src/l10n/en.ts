@@ -1097,6 +1097,7 @@ export const en = {
     writingCaptionsLong:
       'Writing captions. You can go on, and even close the video: they show here once they are ready.',
     captionsStillCome: 'The captions are still being written. Export the video without them?',
+    captionsMissWords: 'A part of what is said could not be understood. Read the captions once before you share them.',
 
     // Clips changed by AI
     aiLooks: 'AI Looks',

@@ -31,6 +31,12 @@ export function parseCaptionCues(text: string): CaptionCue[] {
   return segments.map(readCue).sort((one, other) => one.startMs - other.startMs)
 }
 
+/** Whether somebody says more than the answer holds. */
+export const missesWords = (text: string): boolean => {
+  const json: unknown = JSON.parse(text)
+  return isJsonObject(json) && json.unclear === true
+}
+
 /** These letters stand without spaces between words. */
 const spaceless = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}ー、。，！？]/u
 

@@ -2,11 +2,13 @@ import { platform } from '@/app/environment'
 import { isJsonObject } from '@/app/json'
 import { logWarning } from '@/app/logging/log'
 import { spokenAt } from '@/engine/film/times'
-import { groupCaptionLines, parseCaptionCues } from '@/gui_editor_video/captions/captionLines'
+import { groupCaptionLines, missesWords, parseCaptionCues } from '@/gui_editor_video/captions/captionLines'
 import { addCaptions, type CaptionLook } from '@/gui_editor_video/film/edits/captions'
 import type { Heard } from '@/gui_editor_video/film/spokenWords'
 import type { ResultKind, ResultNote } from '@/gui_editor_video/results/resultKind'
 import { captionsNote } from '@/gui_editor_video/session/filmFiles'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { textsOf } from '@/l10n/useTexts'
 import { folderOf, nameOf } from '@/platform/filePaths'
 
 export interface CaptionsNote extends ResultNote {
@@ -40,6 +42,7 @@ export const captionResults: ResultKind<CaptionsNote> = {
   async open({ procFolder }, { heard, look, ratio }, result) {
     const text = new TextDecoder().decode(await platform().files.read(procFolder + result))
     const lines = groupCaptionLines(parseCaptionCues(text)).map((line) => ({ ...line, endSec: line.endSec + after }))
+    if (missesWords(text)) void showMessageBar(textsOf('video').captionsMissWords, { maxLines: 6 })
     return (film) => addCaptions(film, heard, lines, look, ratio)
   },
 
