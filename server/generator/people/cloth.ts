@@ -1,11 +1,12 @@
 import type { Wearer } from '@server/generator/faces/study'
+import { betweenSpread, insideOut } from '@server/generator/people/between'
 import { calmWithin, exposureOf } from '@server/generator/people/folds'
 import type { Garment } from '@server/generator/people/garment'
 import { type Pattern, sequinTile, type Tile, tileOf } from '@server/generator/people/patterns'
 import { type Fabric, shines, threadsOf } from '@server/generator/people/threads'
 import { type Colour, copyOf, cropped, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { drawn } from '@server/generator/pixels/svg'
-import { blurred, combine, curveOf, guided, luminanceOf, onCurve, product } from '@server/generator/pixels/values'
+import { blurred, combine, curveOf, guided, luminanceOf, onCurve } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export interface Cloth {
@@ -64,7 +65,24 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
       results[index]![to] = share > 0.97 ? fresh : clamp(value)
     }
   }
+  exchangeBetween(part, result, garment)
   return result
+}
+
+/** What shows of the old cloth between strands of hair becomes new cloth, too. */
+function exchangeBetween(old: Picture, result: Picture, { area, mask, between, wearer }: Garment): void {
+  const { width, height } = area
+  const fresh = planesOf(cropped(result, area.x, area.y, width, height))
+  const carried = (plane: Values) => insideOut(plane, mask, width, height, wearer.size * betweenSpread)
+  const results = planesOf(result)
+  for (const [index, plane] of planesOf(old).entries()) {
+    const [was, is] = [carried(plane), carried(fresh[index]!)]
+    for (let at = 0; at < mask.length; at++) {
+      if (!between[at]) continue
+      const to = (Math.floor(at / width) + area.y) * result.width + (at % width) + area.x
+      results[index]![to] = clamp(results[index]![to]! + between[at]! * (is[at]! - was[at]!))
+    }
+  }
 }
 
 /** Where the light is strongest, colours run out softly. */
@@ -94,13 +112,6 @@ async function printOf(tile: Tile | null, unit: number) {
       down,
     )
   }
-}
-
-/** The cloth's own colour, carried on over its edge. */
-function insideOut(plane: Values, mask: Values, width: number, height: number, spread: number): Values {
-  const solid = mask.map((value) => smoothStep(value, 0.85, 0.99))
-  const [sum, weight] = [product(plane, solid), solid].map((values) => blurred(values, width, height, spread))
-  return plane.map((value, at) => (weight![at]! > 0.01 ? sum![at]! / weight![at]! : value))
 }
 
 /** Where each pixel lies on the cloth, in sizes of the face: round the body, and pushed aside by the folds. */

@@ -1,4 +1,5 @@
 import { mainFace, type Study, studied } from '@server/generator/faces/study'
+import { clothBetween } from '@server/generator/people/between'
 import { dressed } from '@server/generator/people/cloth'
 import { type Garment, garmentOf } from '@server/generator/people/garment'
 import { type Colour, fromPixels, type Picture, type Values } from '@server/generator/pixels/picture'
@@ -26,10 +27,11 @@ async function studiedPart(width: number, height: number): Promise<Study> {
 beforeAll(async () => {
   study = await studiedPart(640, 1000)
   dress = (await garmentOf(study, mainFace(study)!))!
-  const { area, mask } = dress
+  const { area, mask, between } = dress
+  const seen = mask.map((value, at) => Math.max(value, between[at]!))
   share = new Float32Array(study.picture.red.length)
   for (let row = 0; row < area.height; row++)
-    share.set(mask.subarray(row * area.width, (row + 1) * area.width), (row + area.y) * study.picture.width + area.x)
+    share.set(seen.subarray(row * area.width, (row + 1) * area.width), (row + area.y) * study.picture.width + area.x)
 })
 
 it.each([
@@ -72,4 +74,26 @@ describe('new cloth', () => {
     const { red } = await worn([0.7, 0.1, 0.1], { fabric: 'knit', pattern: 'dots' })
     expect(red.findIndex((value, at) => share[at] === 0 && value !== study.picture.red[at])).toBe(-1)
   })
+})
+
+it('tells how much of a red jumper is seen between strands of dark hair, and leaves the hair alone', () => {
+  const [width, height] = [60, 40]
+  const [cloth, hair] = [
+    [0.8, 0.1, 0.15],
+    [0.16, 0.11, 0.09],
+  ] as const
+  // A jumper below, hair above, and locks of which half lets the jumper through in between.
+  const shareAt = (at: number) => [0, 0.5, 1][Math.min(2, Math.floor(at / width / 13))]!
+  const plane = (index: number) =>
+    Float32Array.from({ length: width * height }, (_, at) => {
+      const shown = shareAt(at)
+      return cloth[index]! * shown + hair[index]! * (1 - shown)
+    })
+  const part = { width, height, red: plane(0), green: plane(1), blue: plane(2) }
+  const [mask, hairs] = [1, 0].map((kind) => part.red.map((_, at) => (shareAt(at) === kind ? 1 : 0)))
+  const nothing = new Float32Array(mask!.length)
+  const around = { person: nothing.map(() => 1), skin: nothing, hair: hairs! }
+  const between = clothBetween(part, mask!, around, 60)
+  const at = (row: number) => between[row * width + 30]!
+  expect([at(3), at(22), at(35)].map((value) => Math.round(value * 10) / 10)).toEqual([0, 0.5, 0])
 })

@@ -3,10 +3,12 @@ import type { Study, Wearer } from '@server/generator/faces/study'
 import { meanColour } from '@server/generator/found'
 import { groupIn, personWith } from '@server/generator/models/people'
 import { fitted, softened } from '@server/generator/models/photos'
+import { clothBetween } from '@server/generator/people/between'
 import { exposureOf, lightOn } from '@server/generator/people/folds'
 import { chestIn, type Meant, shapeOf } from '@server/generator/people/shape'
 import { type TappedClothes, tappedClothes } from '@server/generator/people/taps'
-import { type Colour, cropped, type Picture, type Values } from '@server/generator/pixels/picture'
+import { type Colour, cropped, cutValues, type Picture, type Values } from '@server/generator/pixels/picture'
+import { stretchedValues } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/seen'
 
 /*
@@ -21,6 +23,8 @@ export interface Garment {
   /** The part of the photo that holds it; all planes have its size. */
   area: Box
   mask: Values
+  /** How much of it is seen between strands of hair, beside what the mask holds. */
+  between: Values
   /** The logarithm of the light on the cloth, 0 where it is usual. */
   light: Values
   wearer: Wearer
@@ -64,7 +68,7 @@ async function garmentOn(
     const tapped = await tappedClothes(study, wearer, person, frame)
     const shape = isShared ? chestIn(tapped, study, wearer) : shapeOf(tapped, study, wearer, meant)
     if (!shape) return null
-    if (frame === frames[1] || !isCut(tapped, shape, study)) return garmentFrom(study, wearer, tapped, shape)
+    if (frame === frames[1] || !isCut(tapped, shape, study)) return garmentFrom(study, wearer, person, tapped, shape)
   }
   return null
 }
@@ -72,12 +76,17 @@ async function garmentOn(
 async function garmentFrom(
   study: Study,
   wearer: Wearer,
-  { box, part, width, height }: TappedClothes,
+  person: Values,
+  { box, part, width, height, skin, hair }: TappedClothes,
   shape: Uint8Array,
 ): Promise<Garment> {
   const share = Float32Array.from(shape, (value) => (value ? 0.95 : 0.05))
   const mask = await softened(part, fitted(part, share, width, height), wearer.size * 0.035)
+  const inPart = (values: Values) => stretchedValues(values, width, height, box.width, box.height)
+  const own = cutValues(person, study.picture.width, study.picture.height, box.x, box.y, box.width, box.height)
+  const around = { person: own, skin: inPart(skin), hair: inPart(hair) }
   return {
+    between: clothBetween(part, mask, around, wearer.size),
     ...{ area: box, mask, light: lightOn(part, mask, wearer.size) },
     wearer: { size: wearer.size, centre: wearer.centre, chin: wearer.chin },
     exposure: exposureOf(study.light, study.person),

@@ -22,7 +22,12 @@ export function paletteOf(places: readonly number[], colourAt: (at: number) => C
 export const toward = (from: Palette, to: Palette): number =>
   from.reduce((sum, one) => sum + awayFrom(one, to), 0) / Math.max(1, from.length)
 
-export const apart = (one: Palette, other: Palette): number => Math.max(toward(one, other), toward(other, one))
+/** How far its colours lie from their mean. */
+export function spreadOf(palette: Palette): number {
+  const mean = [0, 1, 2].map((index) => palette.reduce((sum, shade) => sum + shade[index]!, 0) / palette.length)
+  const away = palette.map((shade) => Math.hypot(...shade.map((value, index) => value - mean[index]!)))
+  return away.reduce((sum, value) => sum + value, 0) / palette.length
+}
 
 function awayFrom(one: Shade, to: Palette): number {
   const away = to.map((other) => Math.hypot(one[0] - other[0], one[1] - other[1], one[2] - other[2]))

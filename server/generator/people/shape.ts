@@ -1,5 +1,5 @@
 import type { Study, Wearer } from '@server/generator/faces/study'
-import { apart, type Palette, paletteOf, toward } from '@server/generator/people/palette'
+import { type Palette, paletteOf, spreadOf, toward } from '@server/generator/people/palette'
 import { common, hip, type Reading, type TappedClothes } from '@server/generator/people/taps'
 import { type Colour, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, reducedValues } from '@server/generator/pixels/values'
@@ -22,6 +22,8 @@ const likeSkin = 0.09
 const otherCloth = 0.075
 /** A print whose own colours lie so far from each other. */
 const motley = 0.08
+/** Colours that lie so far from their mean are those of a print: light and shade on one cloth stay nearer. */
+const manyColours = 0.35
 /** What begins so far below the chin, in sizes of the face, are trousers or a skirt. */
 const waist = 1.8
 
@@ -140,8 +142,10 @@ const isOther = (one: Piece, other: Piece, taps: number): boolean =>
 
 function isAlike(one: Piece, other: Piece): boolean {
   const [plain, print] = one.variety < other.variety ? [one, other] : [other, one]
+  const ways = [toward(plain.palette, print.palette), toward(print.palette, plain.palette)] as const
   // No part of a motley print shows all of its colours.
-  const away = print.variety > motley ? toward(plain.palette, print.palette) : apart(one.palette, other.palette)
+  const areMotley = Math.min(spreadOf(one.palette), spreadOf(other.palette)) > manyColours
+  const away = areMotley ? Math.min(...ways) : print.variety > motley ? ways[0] : Math.max(...ways)
   return away < otherCloth + print.variety
 }
 
@@ -198,9 +202,10 @@ function wholeOf(
     if (top > waist && lowness(piece, tapped) < top) continue
     const palette = colours.of(piece)
     const away = toward(palette, own)
-    // Hands pass for cloth, too.
-    if (skin.isLike(palette) && (toward(palette, skin.palette) < away || skin.isBare(shapeWith(piece, ours.length))))
-      continue
+    // Hands pass for cloth, too. But a shoulder in the very colours of the other one is none.
+    const awayFromSkin = toward(palette, skin.palette)
+    const isBare = () => away > awayFromSkin * 0.7 && skin.isBare(shapeWith(piece, ours.length))
+    if (skin.isLike(palette) && (awayFromSkin < away || isBare())) continue
     const beside = (values: Values) => piece.reduce((sum, at) => sum + values[at]!, 0) / piece.length
     const [touch, touchOther] = [beside(soft), beside(softForeign)]
     const rival = Math.min(1, ...others.map((one) => toward(palette, one.palette)))

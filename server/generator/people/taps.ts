@@ -33,6 +33,7 @@ export interface TappedClothes {
   /** How much of each place is this person's clothes. */
   clothes: Values
   skin: Values
+  hair: Values
   readings: Reading[]
   taps: number
 }
@@ -72,9 +73,10 @@ export async function tappedClothes(
   const scale = width / box.width
   const clothes = partOf(worn.clothes, worn, box, width, height)
   const skin = partOf(worn.skin, worn, box, width, height)
+  const hair = partOf(worn.hair, worn, box, width, height)
   const unit = wearer.size * scale
   const chin = { x: (wearer.chin.x - box.x) * scale, y: (wearer.chin.y - box.y) * scale }
-  const tapped = { box, part, width, height, scale, unit, chin, clothes, skin, readings: [], taps: 0 }
+  const tapped = { box, part, width, height, scale, unit, chin, clothes, skin, hair, readings: [], taps: 0 }
   const places = placesOn(tapped)
   const ask = (at: readonly number[]) =>
     answersTo(

@@ -17,6 +17,7 @@ export interface Worn {
   clothes: Values
   /** Face, neck, arms and whatever else is bare. */
   skin: Values
+  hair: Values
 }
 
 /** From the whole figure to the chest, in sizes of the face: beside, above and below it. */
@@ -55,7 +56,8 @@ export async function wornBy({ picture }: Study, wearer: Wearer, person: Values)
     return own[at]! * smoothStep((Math.max(0, value - unsure) + guess) / (known + guess + 0.04), 0.3, 0.85)
   })
   const skin = parts.body.map((value, at) => own[at]! * (value + parts.face[at]!))
-  return { area, width, height, clothes, skin }
+  const hair = parts.hair.map((value, at) => own[at]! * value)
+  return { area, width, height, clothes, skin, hair }
 }
 
 function meanWithin(values: Values, mask: Values): number {
