@@ -10,7 +10,7 @@ import { type FaceStudy, headsIn, type Study, studied, type Wearer } from '@serv
 import { swapped } from '@server/generator/faces/swap/swap'
 import { cutSubject, needSubject, subjectOf, vehicleIn, wearerOf, wholly } from '@server/generator/found'
 import { looked } from '@server/generator/looks/looks'
-import { inSeason } from '@server/generator/looks/season'
+import { inAutumn } from '@server/generator/looks/season'
 import { withThings } from '@server/generator/marked'
 import { groupIn, personWith, type Somebody } from '@server/generator/models/people'
 import { cleaned, lightened } from '@server/generator/models/photos'
@@ -30,6 +30,7 @@ import { clearer } from '@server/generator/repair/enhance'
 import { without } from '@server/generator/repair/inpaint'
 import { restored } from '@server/generator/repair/restore'
 import { inLightOf, noSky, withSky } from '@server/generator/repair/sky'
+import { inWinter } from '@server/generator/repair/winter'
 import { planScene } from '@server/generator/scenes/scene'
 import { withWeather } from '@server/generator/scenes/weather'
 import { askedFor } from '@server/generator/words/meaning/asked'
@@ -429,7 +430,8 @@ async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise
   const place = isElsewhere ? named : undefined
   if (place && place !== 'clouds' && !isPlain) {
     const subject = await needSubject(study.picture)
-    done = await bench.put(await placedIn(study.picture, subject, planScene(wish, seed % 3), seed))
+    const { picture, isMoved } = await placedIn(study.picture, subject, planScene(wish, seed % 3), seed)
+    done = await bench.put(picture, isMoved)
     // Any city can be drawn, but none that somebody knows.
     wish.unmet('tokyo', 'york', 'london', 'paris', 'manhattan', 'dubai', 'sahara')
   } else if (wish.has(...orders.blur)) {
@@ -441,7 +443,8 @@ async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise
     // Indoors an hour of the day is seen by its light alone.
     done = await bench.put(outside ?? inLightOf(study.picture, daylight, study.person))
   }
-  if (season && !done) done = await bench.put(inSeason(bench.study.picture, study.person, season))
+  if (season && !done)
+    done = await bench.put(season === 'winter' ? await inWinter(study, seed) : inAutumn(study.picture, study.person))
   if (wish.has(...orders.light)) {
     const light = wish.find(lights)
     // "Fix the lighting" leaves it to us.

@@ -1,15 +1,30 @@
 import type { Study } from '@server/generator/faces/study'
 import { cutSubject } from '@server/generator/found'
-import { blended, over } from '@server/generator/pixels/blend'
+import { blended, over, stamp, tinted } from '@server/generator/pixels/blend'
 import { graded } from '@server/generator/pixels/colour'
-import { type Colour, mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
+import {
+  type Colour,
+  cropped,
+  emptyPicture,
+  mapPlanes,
+  type Picture,
+  resized,
+  toMask,
+  type Values,
+} from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import { finished } from '@server/generator/scenes/finish'
 import { type ScenePlan, stageOf } from '@server/generator/scenes/scene'
+import { partOf } from '@/engine/vision/trained/colourFit'
 import { clamp, smoothStep } from '@/platform/numbers'
 
-/** The people or things of the photo in another place, in its light. */
-export async function placedIn(picture: Picture, subject: Values, plan: ScenePlan, seed: number): Promise<Picture> {
+/** The people or things of the photo in another place, in its light. Who is seen whole is moved onto its ground. */
+export async function placedIn(
+  picture: Picture,
+  subject: Values,
+  plan: ScenePlan,
+  seed: number,
+): Promise<{ picture: Picture; isMoved: boolean }> {
   const { width, height } = picture
   const scene = await stageOf({ ...plan, subjects: [] }).frame(width, height, 0)
   const spread = Math.max(width, height) / 500
@@ -26,8 +41,47 @@ export async function placedIn(picture: Picture, subject: Values, plan: ScenePla
       number,
       number,
     ]
-  const cut = cutSubject(picture, subject)
-  return over(behind, graded(cut, { exposure: dark, tint: 0.28, shadows: tone(ambient), lights: tone(sun) }))
+  const { cut, feet } = await onGround(cutSubject(picture, subject))
+  const ground = feet === null ? behind : shadedBelow(behind, cut, feet)
+  const lit = graded(cut, { exposure: dark, tint: 0.28, shadows: tone(ambient), lights: tone(sun) })
+  return { picture: over(ground, lit), isMoved: feet !== null }
+}
+
+/** Who ends above this share of the height is seen down to the feet, or to the seat. */
+const cutOff = 0.93
+const ground = { level: 0.93, tallest: 0.72, widest: 0.86, mostLarger: 2.2 }
+
+/** People who are seen whole stand on the ground of their new place, and as large as its subject should be. */
+async function onGround(cut: Picture): Promise<{ cut: Picture; feet: number | null }> {
+  const { width, height } = cut
+  const box = partOf(toMask(cut.alpha!), width, height, 2)
+  if (!box || box.y + box.height > height * cutOff) return { cut, feet: null }
+  const wanted = Math.min((width * ground.widest) / box.width, (height * ground.tallest) / box.height)
+  const scale = clamp(wanted, 1, ground.mostLarger)
+  const [wide, tall] = [Math.round(box.width * scale), Math.round(box.height * scale)]
+  const person = await resized(cropped(cut, box.x, box.y, box.width, box.height), wide, tall)
+  const feet = Math.round(height * ground.level)
+  const left = Math.round(clamp(box.x + box.width / 2 - wide / 2, 0, width - wide))
+  const moved = emptyPicture(width, height)
+  stamp(moved, { ...person, alpha: undefined }, left, feet - tall)
+  moved.alpha = new Float32Array(width * height)
+  for (let y = Math.max(0, tall - feet); y < tall; y++)
+    moved.alpha.set(person.alpha!.subarray(y * wide, (y + 1) * wide), (y + feet - tall) * width + left)
+  return { cut: moved, feet }
+}
+
+/** Nobody stands on sand without a shadow under the feet. */
+function shadedBelow(scene: Picture, { width, height, alpha }: Picture, feet: number): Picture {
+  const low = height / 12
+  const shadow = new Float32Array(width * height)
+  for (let x = 0; x < width; x++) {
+    let foot = -1
+    for (let y = Math.round(feet - low); y < feet; y++) if (alpha![y * width + x]! > 0.5) foot = y
+    if (foot < 0) continue
+    for (let y = Math.max(0, foot - 8); y < Math.min(height, foot + low); y++)
+      shadow[y * width + x] = Math.exp(-(((y - foot) / (low / 3)) ** 2))
+  }
+  return tinted(scene, [0.05, 0.05, 0.08], blurred(shadow, width, height, low / 5), 0.6)
 }
 
 /** The same before a wall of one colour, lit from the upper left. */

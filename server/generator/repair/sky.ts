@@ -171,7 +171,11 @@ const colouring = { day: 0.3, dawn: 0.5, sunset: 0.9, dusk: 0.5, night: 0.45 }
 /** Another sky, and a land that lies a little in its light. */
 export async function withSky(study: Study, daylight: Daylight, seed: number): Promise<Picture | null> {
   const mask = await skyOf(study)
-  if (!mask) return null
+  return mask && underSky(study, mask, daylight, seed)
+}
+
+/** The same where it is known already where the sky is. */
+export async function underSky(study: Study, mask: Values, daylight: Daylight, seed: number): Promise<Picture> {
   const { picture, person, faces } = study
   const { width, height } = picture
   let horizon = 0

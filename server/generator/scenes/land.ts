@@ -5,7 +5,8 @@ import { blurred } from '@server/generator/pixels/values'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
-export type LandKind = 'mountains' | 'hills' | 'forest' | 'desert' | 'canyon' | 'coast' | 'snow' | 'moon' | 'meadow'
+export type LandKind =
+  'mountains' | 'hills' | 'forest' | 'desert' | 'canyon' | 'coast' | 'beach' | 'snow' | 'moon' | 'meadow'
 
 /** A square piece of ground, lit and coloured once, which a camera can then look at from anywhere. */
 export interface Land {
@@ -36,6 +37,7 @@ const grounds: Record<LandKind, Ground> = {
   desert: { low: hex('#e0a562'), high: hex('#efbe7c'), rock: hex('#c9884e'), sand: hex('#e6b070'), snowFrom: 9 },
   canyon: { low: hex('#c9804c'), high: hex('#d99a62'), rock: hex('#a8522f'), sand: hex('#d8a06a'), snowFrom: 9 },
   coast: { low: hex('#6f8f4c'), high: hex('#8fa05c'), rock: hex('#8b8274'), sand: hex('#ecd7a4'), snowFrom: 9 },
+  beach: { low: hex('#7d9a55'), high: hex('#94a463'), rock: hex('#9a9080'), sand: hex('#f2d8b4'), snowFrom: 9 },
   snow: { low: hex('#dfe8f2'), high: hex('#eef4fa'), rock: hex('#7d8088'), sand: hex('#cfd8e2'), snowFrom: 0 },
   moon: { low: hex('#9a9896'), high: hex('#b5b2ae'), rock: hex('#7b7876'), sand: hex('#a5a29e'), snowFrom: 9 },
 }
@@ -51,10 +53,13 @@ export function makeLand(kind: LandKind, daylight: Daylight, seed: number, tint?
   }
   if (kind === 'mountains' || kind === 'snow') washOut(height, side, random, 90_000)
   if (kind === 'moon') addCraters(height, side, random)
-  const water = kind === 'coast' ? 6 : kind === 'mountains' ? 4 : null
+  const water = kind === 'coast' || kind === 'beach' ? 6 : kind === 'mountains' ? 4 : null
   const land = { side, height, water, ...paintGround(height, side, grounds[kind], daylight, noise, water, kind, tint) }
   return land
 }
+
+/** How high above the water sand lies, in cells. */
+const shores: Partial<Record<LandKind, number>> = { coast: 7, beach: 34 }
 
 /** Heights in cells; x is 0 in the middle and grows to the right, y is the distance from the viewer. */
 const shapes: Record<LandKind, (x: number, y: number, noise: Noise) => number> = {
@@ -89,6 +94,13 @@ const shapes: Record<LandKind, (x: number, y: number, noise: Noise) => number> =
     const shore = layered(noise, x * 1.1 + 2, y * 1.1, 5, 0.5)
     const bay = smoothStep(Math.abs(x + Math.sin(y * 1.3) * 0.45) + (y > 2.4 ? 0.35 : 0), 0.15, 1.6)
     return (shore - 0.54 + bay * 0.4) * 130 + smoothStep(y, 2.2, 3.6) * layered(noise, x * 2 + 5, y * 2, 4) * 46
+  },
+  beach: (x, y, noise) => {
+    // Sand runs out flat into the open sea; far off the bay ends in a headland.
+    const shore = 0.36 + Math.sin(x * 1.3 + 0.8) * 0.1 + (noise(x * 3, y * 3) - 0.5) * 0.03
+    const dunes = layered(noise, x * 4, y * 4, 4) * 3 * smoothStep(shore - y, 0.05, 0.3)
+    const headland = smoothStep(Math.abs(x + 0.2), 0.55, 1.5) * smoothStep(y, 1, 2.2)
+    return 6 + (shore - y) * 34 + dunes + headland * (60 + layered(noise, x * 2, y * 2, 5) * 90)
   },
   moon: (x, y, noise) =>
     layered(noise, x * 1.6, y * 1.6, 6, 0.5) * 44 + smoothStep(y, 2, 3.8) * rugged(noise, x, y) * 130,
@@ -227,7 +239,7 @@ function paintGround(
       g = mix(g, ground.rock[1] * band, stone)
       b = mix(b, ground.rock[2] * band, stone)
       if (water !== null) {
-        const beach = 1 - smoothStep(here + (patch - 0.5) * 5, water + 1.5, water + (kind === 'coast' ? 7 : 3))
+        const beach = 1 - smoothStep(here + (patch - 0.5) * 5, water + 1.5, water + (shores[kind] ?? 3))
         r = mix(r, ground.sand[0], beach)
         g = mix(g, ground.sand[1], beach)
         b = mix(b, ground.sand[2], beach)
@@ -250,7 +262,7 @@ function paintGround(
         (1 - stone) *
         (1 - white * 0.7) *
         smoothStep(patch, 0.34, 0.62) *
-        (water === null || here > water + 3 ? 1 : 0) *
+        (water === null || here > water + (kind === 'beach' ? shores.beach! : 3) ? 1 : 0) *
         (1 - smoothStep(altitude, 0.4, 0.62))
     }
   }

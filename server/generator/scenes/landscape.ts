@@ -65,6 +65,10 @@ const growths: Record<LandKind, Growth[]> = {
     { kind: 'rock', count: 240, size: [1, 5], near: 260 },
     { kind: 'grass', count: 900, size: [1, 2.4], near: 90 },
   ],
+  beach: [
+    { kind: 'palm', count: 160, size: [10, 17] },
+    { kind: 'bush', count: 1400, size: [2, 5] },
+  ],
   moon: [{ kind: 'rock', count: 420, size: [0.3, 2.6], near: 300, bare: true }],
 }
 
@@ -78,6 +82,7 @@ const eyeHeights: Record<LandKind, number> = {
   desert: 27,
   canyon: 26,
   coast: 13,
+  beach: 6,
   moon: 10,
 }
 
@@ -119,7 +124,7 @@ function buildLandscape(
   const above = subjects.length
     ? Math.min(eyeHeights[kind], Math.max(...subjects.map(({ size }) => size)) * 0.62)
     : eyeHeights[kind]
-  const eye = standpoint(land, above, random)
+  const eye = standpoint(land, above, kind === 'beach' ? dryFeet : 0, random)
   const placed = subjects.map((subject, index) =>
     placeSubject(land, eye, above, subject, index, subjects.length, random),
   )
@@ -130,8 +135,11 @@ function buildLandscape(
   return { scene: { land, daylight, sprites, seed }, eye, pace: Math.min(5, nearest * 0.04) }
 }
 
+/** Whoever is at the beach stands on the sand: so high above the water, in cells. */
+const dryFeet = 5
+
 /** Tries many places and takes the one with the best view: open in front, heights behind, water if there is any. */
-function standpoint(land: Land, above: number, random: Random): Eye {
+function standpoint(land: Land, above: number, dry: number, random: Random): Eye {
   let best: Eye = { x: 0, y: 8, z: 0, turn: 0 }
   let bestScore = Number.NEGATIVE_INFINITY
   for (let attempt = 0; attempt < 90; attempt++) {
@@ -139,7 +147,7 @@ function standpoint(land: Land, above: number, random: Random): Eye {
     const y = 8 + random() * 170
     const turn = (random() - 0.5) * 0.5 - x * 0.0009
     const ground = groundAt(land, x, y)
-    if (land.water !== null && ground < land.water) continue
+    if (land.water !== null && ground < land.water + dry) continue
     const z = Math.max(ground, land.water ?? ground) + above
     let score = 0
     for (let ray = -3; ray <= 3; ray++) {

@@ -41,6 +41,7 @@ const lands: Partial<Record<Place, LandKind>> = {
   desert: 'desert',
   canyon: 'canyon',
   coast: 'coast',
+  beach: 'beach',
   moon: 'moon',
   meadow: 'meadow',
   snow: 'snow',

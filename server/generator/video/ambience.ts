@@ -9,7 +9,7 @@ export function ambienceOf({ place, daylight, seed }: ScenePlan, seconds: number
   const [left, right] = [new Float32Array(length), new Float32Array(length)]
   const random = randomFrom(seed)
   const noise = noiseFrom(seed)
-  const water = place === 'sea' || place === 'coast'
+  const water = place === 'sea' || place === 'coast' || place === 'beach'
   const rain = daylight.weather === 'rain' || daylight.weather === 'storm'
   const quiet = place === 'space' || place === 'abstract' || place === 'studio' || place === 'room' || place === 'moon'
   let [low, soft, high] = [0, 0, 0]

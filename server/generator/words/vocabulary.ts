@@ -15,6 +15,7 @@ export type Place =
   | 'desert'
   | 'canyon'
   | 'coast'
+  | 'beach'
   | 'sea'
   | 'city'
   | 'skyline'
@@ -40,7 +41,8 @@ export const places: Words<Place> = {
   forest: 'forest woods woodland jungle pines taiga rainforest',
   desert: 'desert dune sahara oasis pyramid',
   canyon: 'canyon mesa badlands western wild-west mars',
-  coast: 'beach coast island tropical shore bay lagoon palm seaside',
+  coast: 'coast island tropical shore bay lagoon palm',
+  beach: 'beach seaside',
   sea: 'sea ocean waves underwater horizon open-sea',
   city: 'city street town downtown alley traffic urban cyberpunk tokyo york london paris road market',
   skyline: 'skyline skyscraper harbour harbor manhattan dubai waterfront',

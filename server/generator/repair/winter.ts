@@ -1,0 +1,95 @@
+import type { Study } from '@server/generator/faces/study'
+import { smallCopy, subjectOf } from '@server/generator/found'
+import { greeneryIn, leastGreenery } from '@server/generator/looks/season'
+import { objectMasks } from '@server/generator/models/photos'
+import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { layered, noiseFrom } from '@server/generator/pixels/random'
+import { blurred, combine, luminanceOf, merged, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { skyOf, underSky } from '@server/generator/repair/sky'
+import { daylightOf } from '@server/generator/scenes/daylight'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
+
+/** In the shade snow is blue. */
+const [lit, shaded] = [
+  [0.95, 0.965, 0.985],
+  [0.6, 0.69, 0.82],
+] as const
+
+/**
+ * The photo in deep winter: snow lies on the ground, on grass and on all that ends against the sky, below heavy clouds.
+ * What the photo is of stays as it is. `null` where there is nothing that it could lie on.
+ */
+export async function inWinter(study: Study, seed: number): Promise<Picture | null> {
+  const { picture } = study
+  const { width, height } = picture
+  const subject = await subjectOf(picture)
+  // No snow lies on whoever walks about in it, be it a cow.
+  const person = subject ? merged(study.person, subject) : study.person
+  const sky = await skyOf(study)
+  const green = greeneryIn(picture, person, -0.12)
+  const ground = sky && (await groundOf(picture, person))
+  const tops = sky && topsBelow(sky, person, width, height, seed)
+  const cover = green.map((value, at) => Math.max(value, ground?.[at] ?? 0, tops?.[at] ?? 0))
+  if (sumOf(cover) < cover.length * leastGreenery) return null
+  const cold = sky ? await underSky(study, sky, daylightOf('day', 'snow', 0.3), seed) : picture
+  const light = luminanceOf(picture)
+  const around = blurred(light, width, height, Math.max(width, height) / 50)
+  const usual = sumOf(combine(light, cover, (value, share) => value * share)) / sumOf(cover)
+  const result = copyOf(cold)
+  const planes = planesOf(result)
+  for (let at = 0; at < cover.length; at++) {
+    const share = cover[at]!
+    if (share < 0.01) continue
+    // Snow evens out what lies below, but keeps its forms; a shadow stays one.
+    const form = clamp(0.86 + (light[at]! - around[at]!) * 1.1 + (around[at]! - usual) * 0.7, 0.25, 1.04)
+    for (const [index, plane] of planes.entries())
+      plane[at] = mix(plane[at]!, Math.min(1, mix(shaded[index]!, lit[index]!, form)), share * 0.94)
+  }
+  return result
+}
+
+/** The ground in front: what lies flat along the lower edge, be it a street, a yard or a field. */
+async function groundOf(picture: Picture, person: Values): Promise<Values> {
+  const small = await smallCopy(picture)
+  const { width, height } = small
+  const people = reducedValues(person, picture.width, picture.height, width, height)
+  const ground = new Float32Array(people.length)
+  for (const across of [0.5, 0.12, 0.88]) {
+    const [x, y] = [Math.round(width * across), Math.round(height * 0.97)]
+    if (people[y * width + x]! > 0.2 || ground[y * width + x]! > 0.5) continue
+    const [region] = await objectMasks(small, [{ x, y, inside: true }])
+    if (region && isFlat(region, width, height))
+      for (let at = 0; at < ground.length; at++) ground[at] = Math.max(ground[at]!, region[at]! * (1 - people[at]!))
+  }
+  return stretchedValues(ground, width, height, picture.width, picture.height)
+}
+
+/** Ground reaches far to the sides and not far up; a wall, a car or a bush does not. */
+function isFlat(region: Values, width: number, height: number): boolean {
+  let [lowest, columns] = [0, 0]
+  for (let x = 0; x < width; x++) {
+    let top = height
+    for (let y = height - 1; y >= 0 && region[y * width + x]! > 0.5; y--) top = y
+    if (top < height) columns++
+    lowest += height - top
+  }
+  return columns > width * 0.4 && lowest / Math.max(1, columns) < height * 0.4
+}
+
+/** Roofs, walls and branches carry snow where the sky is right above them. */
+function topsBelow(sky: Values, person: Values, width: number, height: number, seed: number): Values {
+  const noise = noiseFrom(seed)
+  const tops = new Float32Array(sky.length)
+  const size = Math.max(width, height)
+  for (let x = 0; x < width; x++) {
+    let since = size
+    for (let y = 1; y < height; y++) {
+      const at = y * width + x
+      if (sky[at]! > 0.5) since = 0
+      else since++
+      const deep = (size / 55) * (0.35 + layered(noise, (x / size) * 40, (y / size) * 8, 3))
+      if (since && since < deep * 1.3) tops[at] = smoothStep(since / deep, 1.25, 0.8) * (1 - person[at]!)
+    }
+  }
+  return blurred(tops, width, height, size / 900)
+}
