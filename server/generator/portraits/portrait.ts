@@ -23,7 +23,7 @@ import { coversHair, isTall, keepsOwn, wearing } from '@server/generator/portrai
 import { clamp, smoothStep } from '@/platform/numbers'
 
 const alone: Stand = { face: 0.37, x: 0.5, y: 0.46 }
-const underHat: Stand = { face: 0.31, x: 0.5, y: 0.57 }
+const underHat: Stand = { face: 0.335, x: 0.5, y: 0.55 }
 
 /** In prints and drawings only things to wear need light; dark ones would become one black spot. */
 const paperLight: SceneLight = {
