@@ -70,7 +70,75 @@ describe('who and what a sentence asks for', () => {
     ['Im September sitzen sieben Katzen auf einer Bank', '7 cat, on bench @ garden'],
     ['dad asleep in his armchair in the evening', 'man, in armchair @ room'],
     ['my son blowing out five candles on his birthday cake', 'boy, with birthday-cake @ party'],
+    ["a parrot on a pirate's shoulder", 'pirate, shoulder parrot @ beach'],
+    ['a butterfly on the head of my dog', 'dog, head butterfly @ garden'],
+    ['a girl holding a balloon in her hand', 'girl, with balloon @ playground'],
+    ['um papagaio no ombro da minha avó', 'old-woman, shoulder parrot @ forest'],
+    ['a green car with a surfboard on the roof at the sea', 'surfboard, on automobile @ beach'],
+    ['a rabbit inside a castle', 'rabbit @ hall'],
+    ['a mouse between a cat and a dog', 'cat, and mouse, and dog @ window'],
+    ['a monkey hanging from a tree eating a banana', 'monkey, with banana, in deciduous-tree @ forest'],
+    ['un gatto dentro una scatola accanto al divano', 'cat, in package, and sofa @ room'],
+    ['une souris dans la boîte à côté du canapé', 'mouse, in package, and sofa @ room'],
+    ['箱子里的猫', 'cat, in package @ table'],
+    ['evin çatısında siyah bir kedi', 'cat, on house @ garden'],
   ])('%s', (text, found) => expect(read(text)).toBe(found))
+
+  it.each([
+    ['a cat on the roof', 'a dog under the table', 'a boy behind a tree'],
+    ['قطة على السطح', 'كلب تحت الطاولة', 'ولد خلف شجرة'],
+    ['un gat a la teulada', 'un gos sota la taula', 'un noi darrere un arbre'],
+    ['kočka na střeše', 'pes pod stolem', 'chlapec za stromem'],
+    ['en kat på taget', 'en hund under bordet', 'en dreng bag et træ'],
+    ['eine Katze auf dem Dach', 'ein Hund unter dem Tisch', 'ein Junge hinter einem Baum'],
+    ['μια γάτα στη στέγη', 'ένας σκύλος κάτω από το τραπέζι', 'ένα αγόρι πίσω από ένα δέντρο'],
+    ['un gato en el tejado', 'un perro debajo de la mesa', 'un niño detrás de un árbol'],
+    ['kissa katolla', 'koira pöydän alla', 'poika puun takana'],
+    ['un chat sur le toit de la maison', 'un chien sous la table', 'un garçon derrière un arbre'],
+    ['חתול על הגג', 'כלב מתחת לשולחן', 'ילד מאחורי עץ'],
+    ['छत पर एक बिल्ली', 'मेज के नीचे एक कुत्ता', 'पेड़ के पीछे एक लड़का'],
+    ['mačka na krovu', 'pas ispod stola', 'dječak iza drveta'],
+    ['egy macska a tetőn', 'egy kutya az asztal alatt', 'egy fiú a fa mögött'],
+    ['seekor kucing di atap', 'seekor anjing di bawah meja', 'seorang anak laki-laki di belakang pohon'],
+    ['un gatto sul tetto', 'un cane sotto il tavolo', 'un ragazzo dietro un albero'],
+    ['屋根の上の猫', 'テーブルの下の犬', '木の後ろに男の子がいる'],
+    ['지붕 위의 고양이', '탁자 아래에 있는 개', '나무 뒤에 숨은 소년'],
+    ['seekor kucing di atas bumbung', 'seekor anjing di bawah meja', 'seorang budak lelaki di belakang pokok'],
+    ['een kat op het dak', 'een hond onder de tafel', 'een jongen achter een boom'],
+    ['en katt på taket', 'en hund under bordet', 'en gutt bak et tre'],
+    ['kot na dachu domu', 'pies pod stołem', 'chłopiec za drzewem'],
+    ['um gato em cima do telhado', 'um cachorro debaixo da mesa', 'um menino atrás de uma árvore'],
+    ['o pisică pe acoperiș', 'un câine sub masă', 'un băiat în spatele unui copac'],
+    ['кошка на крыше дома', 'собака под столом', 'мальчик за деревом'],
+    ['mačka na streche', 'pes pod stolom', 'chlapec za stromom'],
+    ['en katt på taket', 'en hund under bordet', 'en pojke bakom ett träd'],
+    ['แมวบนหลังคา', 'สุนัขใต้โต๊ะ', 'เด็กชายหลังต้นไม้'],
+    ['çatıda bir kedi', 'masanın altında bir köpek', 'ağacın arkasında bir oğlan'],
+    ['кіт на даху', 'собака під столом', 'хлопчик за деревом'],
+    ['một con mèo trên mái nhà', 'một con chó dưới bàn', 'một cậu bé sau cái cây'],
+    ['屋顶上的一只猫', '一只狗在桌子下面', '一个男孩躲在树后面'],
+  ])('is where it was asked for in every language: %s', (...texts) =>
+    expect(texts.map(read)).toEqual([
+      'cat, on house @ garden',
+      'dog, under table @ room',
+      'boy, behind deciduous-tree @ playground',
+    ]),
+  )
+})
+
+it('gives everybody what all of them wear, and sleep only to whom it belongs', () => {
+  const drawn = (text: string) => {
+    const wish = asked(text)
+    return actorsOf({ wish, place: placeOf(wish), random: randomFrom(3), lit: false }).actors
+  }
+  const bare = drawn('two penguins')
+  const dressed = drawn('two penguins with red scarves')
+  expect(dressed.map(({ svg }, index) => svg.length > bare[index]!.svg.length)).toEqual([true, true])
+  const sleepers = (text: string) => asked(text).nouns.flatMap(({ name, asleep }) => (asleep ? [name] : []))
+  expect(['a cat sleeping on the lap of my grandma', 'a girl with her sleeping dog'].map(sleepers)).toEqual([
+    ['cat'],
+    ['dog'],
+  ])
 })
 
 it('puts a driver behind the window, and a player in front of the keys', () => {
@@ -135,6 +203,7 @@ describe('what is not in the picture', () => {
 
   it('leaves places with nobody in them to the painted landscapes', () => {
     const scenes = [
+      'Wind in a meadow full of poppies',
       'Desert dunes at sunset',
       'abstract blue silk',
       'a bouquet of purple flowers',

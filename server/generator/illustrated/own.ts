@@ -120,6 +120,64 @@ export const own: Record<string, Draw> = {
     svg: `<path d="M-90 0V-92L-58 -140L0 -164L58 -140L90 -92V0Z" fill="${colour}"/><path d="M-98 -88L-62 -146L0 -172L62 -146L98 -88" stroke="#5a4048" stroke-width="9" fill="none" stroke-linejoin="round"/><path d="M-34 0V-66H34V0Z" fill="${darker(colour, 0.8)}" stroke="#fff3e2" stroke-width="4"/><path d="M-34 0L0 -66L34 0M-34 -66L0 0L34 -66M0 0V-66" stroke="#fff3e2" stroke-width="3"/><rect x="-16" y="-122" width="32" height="26" fill="#4a2f36" stroke="#fff3e2" stroke-width="4"/>`,
     ...{ width: 196, height: 172 },
   }),
+  puddle: () => ({
+    svg: `<ellipse cy="-4" rx="50" ry="9" fill="#5f9fc4"/><ellipse cx="-5" cy="-5" rx="36" ry="5" fill="#a9d8ee"/>${times(8, (one) => `<circle cx="${(one - 3.5) * 12}" cy="${-16 - ((one * 7) % 5) * 5}" r="${2 + (one % 3)}" fill="#a9d8ee"/>`).join('')}`,
+    ...{ width: 100, height: 12 },
+  }),
+  ball: (colour = '#d8322f') => ({
+    svg: `<circle cy="-15" r="15" fill="${colour}"/><path d="M-14 -20Q0 -9 14 -20M-11 -5Q0 -13 11 -5" stroke="#fff" stroke-opacity=".8" stroke-width="3" fill="none"/><circle cx="-5" cy="-21" r="3" fill="#fff" opacity=".6"/>`,
+    ...{ width: 30, height: 30 },
+  }),
+  bush: (colour = '#5f9a4c') => ({
+    svg: `<path d="M-58 0Q-72 -22 -52 -34Q-50 -58 -24 -54Q-6 -74 16 -56Q44 -60 46 -36Q70 -24 58 0Z" fill="${colour}"/><path d="M-34 -22q8 -12 18 -4M2 -38q10 -10 20 0M14 -14q10 -10 20 0M-14 -46q6 -8 14 -4" stroke="${darker(colour, 0.8)}" stroke-width="4" fill="none" stroke-linecap="round"/>`,
+    ...{ width: 124, height: 66 },
+  }),
+  'pot-of-gold': (colour = '#2f3444') => ({
+    svg: `${times(13, (one) => `<ellipse cx="${((one % 5) - 2) * 13 + (one > 4 ? 5 : 0)}" cy="${-52 - Math.floor(one / 5) * 6}" rx="10" ry="6.500" fill="${one % 2 ? '#f6c945' : '#e0a92e'}" stroke="#b8801f" stroke-width="1.200"/>`).join('')}<path d="M-38 -50H38Q52 -4 22 0H-22Q-52 -4 -38 -50Z" fill="${colour}"/><rect x="-43" y="-54" width="86" height="9" rx="4.500" fill="${darker(colour, 0.8)}"/><path d="M-30 -36Q-36 -18 -24 -8" stroke="#fff" stroke-opacity=".25" stroke-width="5" fill="none" stroke-linecap="round"/>`,
+    ...{ width: 92, height: 74 },
+  }),
+  dish: (colour = '#f4f6f9') => ({
+    svg: `<ellipse cy="-6" rx="58" ry="9" fill="${darker(colour, 0.86)}"/><ellipse cy="-9" rx="58" ry="9" fill="${colour}"/><ellipse cy="-9" rx="40" ry="5.500" fill="${darker(colour, 0.93)}"/>`,
+    ...{ width: 116, height: 18 },
+  }),
+  snowball: () => ({
+    svg: '<circle cy="-10" r="10" fill="#f7fafd"/><path d="M-7 -4Q0 2 8 -5" stroke="#c3d6e8" stroke-width="2.500" fill="none" stroke-linecap="round"/>',
+    ...{ width: 20, height: 20 },
+  }),
+  cage: (colour = '#c9a24a') => ({
+    svg: `<path d="M0 -104v-12M-6 -118a6 6 0 1 1 12 0" stroke="${darker(colour, 0.85)}" stroke-width="3" fill="none"/><path d="M-44 -8V-66Q-44 -104 0 -104T44 -66V-8${[-30, -15, 0, 15, 30].map((x) => `M${x} -8V${-102 + Math.abs(x) * 0.42}`).join('')}M-44 -52H44" stroke="${colour}" stroke-width="2.600" fill="none"/><rect x="-48" y="-11" width="96" height="11" rx="4" fill="${darker(colour, 0.85)}"/>`,
+    ...{ width: 96, height: 124 },
+  }),
+  barbecue: (colour = '#3b4150') => ({
+    svg: `<path d="M-20 -36L-32 0M20 -36L32 0M0 -36V-4" stroke="#6b7282" stroke-width="5" stroke-linecap="round"/><path d="M-42 -58H42Q38 -30 0 -30T-42 -58Z" fill="${colour}"/><ellipse cy="-58" rx="43" ry="7" fill="#2a2d38"/><ellipse cy="-58" rx="36" ry="4.500" fill="#ff8a3c"/><path d="M-32 -58H32M-28 -61H28M-26 -55H26" stroke="#aab2be" stroke-width="1.500"/>${[-20, 0, 20].map((x, one) => `<rect x="${x - 9}" y="-67" width="18" height="7" rx="3.500" fill="${one === 1 ? '#8a4a2c' : '#c2573a'}"/><path d="M${x} -72q-6 -8 0 -15t0 -14" stroke="#eef2f5" stroke-opacity=".7" stroke-width="3" fill="none" stroke-linecap="round"/>`).join('')}`,
+    ...{ width: 88, height: 100 },
+  }),
+  'flower-arch': (colour = '#ef7fae') => ({
+    svg: `<path d="M-56 0V-84Q-56 -136 0 -136T56 -84V0" stroke="#5f9a4c" stroke-width="13" fill="none"/>${times(
+      29,
+      (one) => {
+        const along = one / 28
+        const turn = Math.PI * Math.min(1, Math.max(0, (along - 0.3) / 0.4))
+        const [x, y] =
+          along < 0.3
+            ? [-56, -along * 280]
+            : along > 0.7
+              ? [56, -(1 - along) * 280]
+              : [-56 * Math.cos(turn), -84 - 52 * Math.sin(turn)]
+        const petal = [colour, '#fff4f7', '#f6c945'][one % 3]
+        return `<circle cx="${(x + (one % 2 ? 5 : -5)).toFixed(1)}" cy="${y.toFixed(1)}" r="8" fill="${petal}"/><circle cx="${(x + (one % 2 ? 5 : -5)).toFixed(1)}" cy="${y.toFixed(1)}" r="3" fill="#e0a92e"/>`
+      },
+    ).join('')}`,
+    ...{ width: 130, height: 146 },
+  }),
+  footbridge: (colour = '#b7a998') => ({
+    svg: `<ellipse cy="-6" rx="150" ry="12" fill="#5f9fc4"/><path d="M-170 0V-58Q0 -78 170 -58V0H128Q120 -42 84 -42T40 0H-40Q-48 -42 -84 -42T-128 0Z" fill="${colour}"/><path d="M-172 -60Q0 -80 172 -60V-52Q0 -72 -172 -52Z" fill="${darker(colour, 0.85)}"/><path d="M-150 -20h16M-24 -30h22M-4 -46h24M136 -34h20M8 -14h20M-160 -42h18" stroke="${darker(colour, 0.85)}" stroke-width="3" stroke-linecap="round"/>`,
+    ...{ width: 344, height: 72 },
+  }),
+  blanket: (colour = '#7fa6d8') => ({
+    svg: `<path d="M-60 0Q-54 -14 -40 -16H44Q58 -14 62 0Q0 8 -60 0Z" fill="${colour}"/><path d="M-46 -6Q0 -1 50 -7M-38 -12H42" stroke="${darker(colour, 0.82)}" stroke-width="2" fill="none"/>`,
+    ...{ width: 122, height: 20 },
+  }),
   fence: (colour = '#b98455') => ({
     svg: `<path d="M-90 -38H90M-90 -18H90" stroke="${darker(colour, 0.85)}" stroke-width="6"/>${times(7, (one) => `<path d="M${-84 + one * 27} 0V-46L${-79 + one * 27} -53L${-74 + one * 27} -46V0Z" fill="${colour}"/>`).join('')}`,
     ...{ width: 180, height: 53 },

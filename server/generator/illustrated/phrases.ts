@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { contentFolder } from '@server/generator/contentFolder'
 import { type Named, nouns, nounsIn } from '@server/generator/illustrated/nouns'
 import {
+  carrying,
   clothes,
   colours,
   isSceneWord,
@@ -266,9 +267,11 @@ function foreignPhrases(text: string, dictionary: Dictionary): Phrase[] {
   if (!dictionary.behind && !unspaced) markThings(phrases)
   return dictionary.behind
     ? relationsFirst(phrases, dictionary)
-    : dictionary.coloursFollow
-      ? coloursFirst(phrases)
-      : phrases
+    : code === 'zh'
+      ? positionsFirst(phrases)
+      : dictionary.coloursFollow
+        ? coloursFirst(phrases)
+        : phrases
 }
 
 /** "La mia sorella con …": behind an article or at the start, and before a relation or the end, only a thing can stand. */
@@ -285,7 +288,13 @@ function markThings(phrases: Phrase[]): void {
 
 /** Only some languages tell things from other words by how they are written. */
 const isThingLike = (word: string, code: string): boolean =>
-  code === 'de' ? /^\p{Lu}/u.test(word) : code === 'ja' ? /^\p{Script=Katakana}{3,}ー?$/u.test(word) : false
+  code === 'de'
+    ? /^\p{Lu}/u.test(word)
+    : code === 'ja'
+      ? /^\p{Script=Katakana}{3,}ー?$/u.test(word)
+      : code === 'tr'
+        ? /(?<!yor|[ae]r|[ıi]r|d[ıi]|m[ıi]ş)l[ae]r$/u.test(word)
+        : false
 
 const isDescription = ({ english }: Phrase) =>
   Object.hasOwn(colours, english) || Object.hasOwn(sizes, english) || /^(old|asleep|sleeping)$/.test(english)
@@ -305,13 +314,43 @@ function coloursFirst(phrases: Phrase[]): Phrase[] {
   return result
 }
 
+const isContent = ({ english, noun }: Phrase) =>
+  noun !== undefined || places.has(english) || times.has(english) || weathers.has(english)
+
+const localizers = /^[上下里裡中內内旁边邊前后後底背之]/u
+/** "At table below" is below the table: here only positions stand behind their noun, and verbs before it. */
+function positionsFirst(phrases: Phrase[]): Phrase[] {
+  const result: Phrase[] = []
+  for (const phrase of phrases) {
+    const last = result.at(-1)
+    if (!last || last.ends || !relations.has(phrase.english) || !localizers.test(phrase.written) || !isContent(last)) {
+      result.push(phrase)
+      continue
+    }
+    let start = result.length - 1
+    while (
+      start > 0 &&
+      !result[start - 1]!.ends &&
+      (isDescription(result[start - 1]!) || result[start - 1]!.english === 'a')
+    )
+      start--
+    const isAt = result[start - 1]?.english === 'in'
+    result.splice(start - Number(isAt), Number(isAt), { ...phrase, ends: false })
+    result.at(-1)!.ends = phrase.ends
+  }
+  return result
+}
+
 /** Endings that say what others put before a noun: "şapkalı" and "kalappal" are with a hat, "sohvalla" is on a sofa. */
 const cases: Readonly<Record<string, readonly (readonly [RegExp, Relation])[]>> = {
-  tr: [[/l[ıiuü]$/, 'with']],
+  tr: [
+    [/l[ıiuü]$/, 'with'],
+    [/[dt][ae]$/, 'on'],
+  ],
   hu: [
     [/[ae]l$/, 'with'],
     [/b[ae]n$/, 'in'],
-    [/[aeéioö]n$/, 'on'],
+    [/[aeáéioóöőuü]n$/, 'on'],
   ],
   fi: [
     [/ll[aä]$/, 'on'],
@@ -324,8 +363,6 @@ function relationsFirst(phrases: Phrase[], { code, meanings }: Dictionary): Phra
   const result: Phrase[] = []
   // Where the group of the last thing, place or hour begins.
   let [start, isClosed] = [0, false]
-  const isContent = ({ english, noun }: Phrase) =>
-    noun !== undefined || places.has(english) || times.has(english) || weathers.has(english)
   // "Juo kahvia", but "teát iszik": who drinks stands before it, and in Hungarian often the tea as well.
   const isVerb = ({ english }: Phrase) =>
     english.endsWith('ing') && (code === 'fi' || (code === 'hu' && !result.at(-1)?.written.endsWith('t')))
@@ -341,10 +378,11 @@ function relationsFirst(phrases: Phrase[], { code, meanings }: Dictionary): Phra
     if (relation === 'and' || (isClosed && (isContent(phrase) || isDescription(phrase) || phrase.english === 'a'))) {
       ;[start, isClosed] = [result.length + (relation === 'and' ? 1 : 0), false]
     }
-    // "Asztal" is a table, not with one.
-    const told = phrase.noun && cases[code]?.find(([ending]) => ending.test(phrase.written))?.[1]
-    if (told && (code === 'tr' || !meanings.has(folded(phrase.written)))) {
-      result.splice(start, 0, { english: told, written: '' })
+    // "Asztal" is a table, not with one; whose shoulder or roof it is stands before it.
+    const isBody = carrying.has(phrase.english) || phrase.english === 'roof'
+    const told = (phrase.noun ?? isBody) && cases[code]?.find(([ending]) => ending.test(phrase.written))?.[1]
+    if (told && (code === 'tr' || isBody || !meanings.has(folded(phrase.written)))) {
+      result.splice(isBody ? result.length : start, 0, { english: told, written: '' })
       result.push(phrase)
       start = result.length
       continue

@@ -32,7 +32,7 @@ const rooms: Record<RoomKind, Room> = {
       pane(room, 0.1, 0.12, 0.28, 0.3) +
       room.at('framed-picture', 0.56, 0.3, 0.11) +
       (room.has('bed', 'bunk', 'crib', 'cot', 'cradle') ? '' : room.at('bed', 0.74, 0.73, 0.24)) +
-      room.at('lamp', 0.5, 0.72, 0.26),
+      room.at('lamp', 0.92, 0.72, 0.26),
   },
   bathroom: {
     ...{ wall: '#bfe3e6', floor: '#8fb6c2' },

@@ -141,6 +141,7 @@ const spots: Record<string, Record<Part, Spot>> = Object.fromEntries(
     'black-bird': '.28 .06 .22 .22 .24 .22 .28 .46 .22',
     parrot: '.26 .03 .24 .2 .2 .24 .28 .42 .24',
     flamingo: '.24 .01 .15 .2 .06 .18 .24 .24 .14',
+    shark: '.3 .1 .2 .27 .26 .24 .42 .56 .3',
     dolphin: '.36 .06 .24 .28 .26 .24 .3 .56 .26',
     crab: '.5 .2 .3 .5 .28 .28 .5 .7 .3',
     sauropod: '.14 .02 .15 .1 .12 .17 .22 .4 .16',

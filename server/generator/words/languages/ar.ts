@@ -2,7 +2,7 @@ import type { Language } from '@server/generator/words/language'
 
 export const ar: Language = {
   beginnings: /^(و|ف)?(ال|بال|كال|لل|ب|ل)?/,
-  endings: /^(ه|ات|ين|ان|ون)$/,
+  endings: /^(ه|ها|هم|نا|ي|ته|تها|تي|ات|ين|ان|ون)$/,
   coloursFollow: true,
   small: `أنا أنت نحن هو هي من-فضلك فضلك لو-سمحت سمحت شكرا أريد اريد أود أرجو ممكن هل يمكنك تستطيع قليلا أكثر جدا
     أيضا فقط الآن ما كيف لكن أن هذا هذه الصورة صورة صورتي اجعل اجعلني مرحبا`,
@@ -173,6 +173,7 @@ export const ar: Language = {
     small: 'صغير',
     big: 'كبير',
     beautiful: 'جميل',
+    replace: 'استبدل بدل',
     sitting: 'جالس يجلس تجلس',
     picture: 'صورة',
     add: 'أضف',

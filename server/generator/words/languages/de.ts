@@ -8,7 +8,7 @@ export const de: Language = {
     sollen darf muss ganz etwas bisschen ein-bisschen ein-wenig wenig sehr noch mehr auch nur schon jetzt
     einfach wie wäre sein sind ist bin dass wenn aber oder so als denn mach machst machen machs lass lassen
     tu tun sehe sehen aussehen aussieht siehst bild bilder foto fotos aufnahme hier dort da dieses diesem
-    diesen diese dieser das dem den des zum zur beim vom hallo hey`,
+    diesen diese dieser das dem den des zum zur beim vom hallo hey zwei drei vier`,
   words: {
     left: 'links linke linken',
     right: 'rechts rechte rechten',
@@ -197,7 +197,7 @@ export const de: Language = {
     big: 'groß',
     beautiful: 'schön',
     sitting: 'sitzt sitzend',
-    replace: 'ersetze ersetz ersetzen',
+    replace: 'ersetze ersetz ersetzen tausche tausch tauschen austauschen',
     make: 'mach mache macht',
     portrait: 'porträt',
     picture: 'bild foto',

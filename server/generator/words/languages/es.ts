@@ -7,7 +7,7 @@ export const es: Language = {
   small: `yo tú usted nosotros nos mis tus sus su mi por favor gracias quiero quisiera querría me-gustaría gustaría
     puedes puede podrías podría pueden poco un-poco algo muy bastante también solo sólo ya ahora que como
     cómo si pero o más verme ver verse quede quedar queda se sea esté está es hola oye esta este esto esa ese
-    eso hacer hagas hacerme deja dejar dejame déjame ayuda ayúdame necesito`,
+    eso hacer hagas hacerme deja dejar dejame déjame ayuda ayúdame necesito dos tres cuatro`,
   words: {
     left: 'izquierda',
     right: 'derecha',

@@ -7,7 +7,7 @@ export const fr: Language = {
   small: `je j tu il elle nous vous moi toi ma mon mes ton ta tes votre s-il-te-plaît s-il-vous-plaît s-il te plaît
     merci voudrais voudrait aimerais veux peux pourrais pourriez pouvez peut bien un-peu peu très plus aussi
     juste seulement maintenant que qu comme si mais ou soit sois est suis être c ce cette cet ça celui faire
-    fais faites fasse laisse mets bonjour salut photo image`,
+    fais faites fasse laisse mets bonjour salut photo image deux trois quatre`,
   words: {
     left: 'gauche',
     right: 'droite',

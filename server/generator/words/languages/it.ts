@@ -4,7 +4,7 @@ export const it: Language = {
   coloursFollow: true,
   small: `io tu noi mi ti ci mio mia miei mie tuo per-favore per-piacere grazie vorrei voglio potresti puoi potete
     può un-po po poco molto anche solo ora adesso che come se ma sia essere è sono questa questo quella
-    quello fare fai fammi farmi rendi rendimi lascia ciao vedere vedermi`,
+    quello fare fai fammi farmi rendi rendimi lascia ciao vedere vedermi due tre quattro`,
   words: {
     left: 'sinistra',
     right: 'destra',

@@ -6,7 +6,7 @@ export const pt: Language = {
   lookalikes: 'faca facas',
   small: `eu você tu nós meu minha meus minhas seu sua por-favor obrigado obrigada quero queria gostaria pode podes
     poderia podia um-pouco pouco muito também só agora que como se mas seja ser é está esta este essa esse
-    isso ficar fica deixa deixe fazer faça oi olá ver`,
+    isso ficar fica deixa deixe fazer faça oi olá ver dois duas três quatro`,
   words: {
     left: 'esquerda',
     right: 'direita',

@@ -211,7 +211,7 @@ export const sv: Language = {
     portrait: 'porträtt',
     picture: 'bild foto fotografi',
     add: 'lägg-till',
-    replace: 'ersätt byt-ut',
+    replace: 'ersätt byt-ut byt',
     make: 'gör',
     change: 'ändra byt',
     put: 'sätt lägg ställ',

@@ -34,3 +34,19 @@ it('does what it can of several wishes and names the others in the words of the 
 it('takes nobody out of a photo who is only mentioned', () => {
   expect(told('make everything grey but the people').join()).not.toContain('remove')
 })
+
+it.each([
+  'tausche den Hund gegen eine schwarze Katze',
+  'remplace le chien par un chat noir',
+  'cambia el perro por un gato negro',
+  'замени собаку на чёрную кошку',
+  '把狗换成黑猫',
+])('exchanges one thing for another in every language: %s', (wish) =>
+  expect(told(wish)).toEqual(['replace the dog with a black cat']),
+)
+
+it('takes nobody to a place where only a thing was wanted', () => {
+  for (const wish of ['mets un chien sur la plage', 'put a dog on the meadow next to me'])
+    expect(askedFor(wish)).toEqual({ parts: [], missing: [wish] })
+  expect(told('put the dog on a beach')).toEqual(['put the dog on a beach'])
+})

@@ -37,8 +37,37 @@ export function askedFor(prompt: string): Asked {
   return { parts, missing }
 }
 
+const thingWords = new Set(
+  Object.entries(vocabulary.subjects).flatMap(([subject, words]) => (subject === 'person' ? [] : words.split(' '))),
+)
+const placeWords = new Set(Object.values(vocabulary.places).flatMap((words) => words.split(' ')))
+
+/** "Put a dog on the beach" wants a dog there, and takes nobody to a beach. */
+function isBrought(english: string): boolean {
+  const [, thing = '', where = ''] =
+    /^\W*(?:please )?(?:put|add|place|set) (?!the |my |our |this )(?:an? |another |two |three )?(?:\w+ )?(\w+) (?:on|in|at|to)\b(.*)/i.exec(
+      english,
+    ) ?? []
+  return thingWords.has(thing.toLowerCase()) && where.split(/\W+/).some((word) => placeWords.has(word.toLowerCase()))
+}
+
+const colourWords = new Set(Object.values(vocabulary.colours).flatMap((words) => words.split(' ')))
+
+/** Other languages order "replace the dog with a black cat" in their own ways, but the old one is always named first. */
+function exchangeIn(english: string): string | undefined {
+  const words: readonly string[] = english.toLowerCase().match(/\w+/g) ?? []
+  const [old, fresh, ...more] = words.filter((word) => thingWords.has(word))
+  if (!words.some((word) => /^(replace|exchange|swap|change)$/.test(word)) || !fresh || more.length) return undefined
+  const colour = words.slice(words.indexOf(old!)).find((word) => colourWords.has(word))
+  return `replace the ${old} with a ${[colour, fresh].filter(Boolean).join(' ')}`
+}
+
 /** One wish in the painter's English; undefined when it can't be done. */
 function partsOf({ written, english, sure }: Meant): readonly Part[] | undefined {
+  const translated = inEnglish(written)
+  if (isBrought(translated)) return undefined
+  const exchange = translated === written ? undefined : exchangeIn(translated)
+  if (exchange) return [{ english: exchange, written }]
   const parts = partsOfWish(written).map((part): Part => ({ english: part, written }))
   const listed = parts.map((part) => readByLists(part.english, written))
   const named = listed.flatMap(({ meanings }) => meanings)
