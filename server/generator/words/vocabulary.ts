@@ -214,7 +214,7 @@ export type Part =
 export const parts: Words<Part> = {
   background: 'background backdrop',
   sky: 'sky',
-  beard: 'beard moustache mustache stubble goatee',
+  beard: 'beard moustache mustache stubble goatee shave clean-shaven',
   glasses: 'glasses sunglasses spectacles goggles',
   hair: 'hair hairstyle haircut',
   lips: 'lip lipstick mouth',
