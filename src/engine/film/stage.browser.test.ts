@@ -140,10 +140,14 @@ test.each<[string, Partial<VideoProjectDocument>, [Color, Color, Color, Color]]>
 })
 
 const eye = { cx: 0.5, cy: 0.5, w: 0.4, h: 0.4, t: 0 }
-const hidden = (targetFaces: readonly object[], rest: object = {}) =>
-  clip({ imageSourcePath: 'lines.png', faceBlurConfig: { blurRadius: 100, targetFaces, ...rest } as never })
+const hidden = (targetFaces: readonly object[], rest: object = {}, scale = 1) =>
+  clip({
+    imageSourcePath: 'lines.png',
+    faceBlurConfig: { blurRadius: 100, targetFaces, ...rest } as never,
+    transform: { ...plainTransform, scale },
+  })
 
-/** Whether the lines of the picture show in its middle, and beside the face. */
+/** Whether the lines of the picture show in its middle, and beside the face. Around a smaller one all stays black. */
 test.each([
   ['a hidden face', hidden([eye]), true, [false, true]],
   [
@@ -153,6 +157,7 @@ test.each([
     [false, false],
   ],
   ['behind the chosen part', hidden([eye], { startTime: 1 }), true, [true, true]],
+  ['a face that fills a small picture', hidden([eye], {}, 0.3), true, [false, false]],
 ])('%s', async (_, items, isFound, wanted) => {
   const files = await openFiles()
   const lines = new OffscreenCanvas(side, side)
@@ -163,7 +168,8 @@ test.each([
   context.fillRect(0, 0, side, side)
   await files.write('lines.png', await lines.convertToBlob())
   const seen = [{ x: 50, y: 50, size: 40, angle: 0, score: 1 }]
-  const covers = { from: 0, frames: [[0.5, 0.5, 0.25, 0.3, 0]] }
+  const isSmall = items.videoClips[0]!.transform.scale < 1
+  const covers = { from: 0, frames: [[0.5, 0.5, ...(isSmall ? [1, 1] : [0.25, 0.3]), 0]] }
   const faces: FilmFaces = { width: 100, height: 100, seconds: [0], tracks: [{ from: 0, seen, colours: [], covers }] }
   const path = facesFile(items.videoClips[0]!)
   if (isFound) await files.write(path, JSON.stringify(faces))
@@ -174,5 +180,6 @@ test.each([
   const pixels = stage.gpu.read(stage.draw(moment, await stage.load(moment, size), size))
   const rowAt = (x: number) => Array.from({ length: 8 }, (_, at) => pixels[(50 * side + x + at) * 4]!)
   expect([46, 4].map((x) => Math.max(...rowAt(x)) - Math.min(...rowAt(x)) > 100)).toEqual(wanted)
+  if (isSmall) expect(pixels[(50 * side + 32) * 4]).toBe(0)
   await stage.close()
 })

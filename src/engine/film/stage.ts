@@ -287,12 +287,10 @@ export class Stage {
   #hide(layer: Layer, part: Box, { hidden, place }: Shown, { picture, faces }: Ready, laid: Laid): void {
     if (!hidden) return
     const hiding = hidingAt(hidden, faces, picture.second ?? 0)
-    if (hiding === 'all') hideAll(this.#passes, layer)
+    const there = { ...laid, middle: [laid.middle[0] - part.x, laid.middle[1] - part.y] as const }
+    if (hiding === 'all') hideAll(this.#passes, layer, there)
     else
-      for (const cover of hiding) {
-        const { x, y, ...rest } = laidCover(cover, laid, place)
-        hideHead(this.#passes, layer, { ...rest, x: x - part.x, y: y - part.y }, hidden.strength)
-      }
+      for (const cover of hiding) hideHead(this.#passes, layer, there, laidCover(cover, there, place), hidden.strength)
   }
 
   #reduce(picture: Picture, crop: Crop, place: Size): void {

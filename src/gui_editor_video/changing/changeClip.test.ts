@@ -13,6 +13,7 @@ import { savedPrompts } from '@/gui_editor_video/changing/savedPrompts'
 import { evenFitSize, filmOfPart, shownPart, windowAt } from '@/gui_editor_video/changing/sendPart'
 import { templateWish } from '@/gui_editor_video/changing/templateWish'
 import { widerFilm } from '@/gui_editor_video/changing/widen'
+import { cutOutClip } from '@/gui_editor_video/cutOut/cutOutClip'
 import { setMatte } from '@/gui_editor_video/film/edits/cutOut'
 import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
 import { setFaceBlur } from '@/gui_editor_video/film/edits/faceBlur'
@@ -117,6 +118,25 @@ test('only the chosen piece of a long clip changes, with its speed, and one step
   session.step(-1)
   session.step(-1)
   expect(spans(session)).toEqual(before)
+})
+
+test('a matte comes also to the piece that something else was made of meanwhile', async () => {
+  appRegistry().add({ tools: [{ kind: 'backgroundImage', route: '/flow/run', videoRoute: '/video/segment' }] })
+  const session = await opened(8)
+  await cutOutClip(session, clip(session), [{ second: 3, mask: new Blob(['mask']) }], { from: 0, to: 6 })
+  const [cutting] = jobPaths()
+  session.change((now) => split(now, 'clip_0', 4))
+  await changeClip(session, clip(session, 'clip_1'), shownPart(clip(session, 'clip_1')), wish)
+  finish(4)
+  await vi.waitFor(() => expect(clip(session, 'clip_1').activeVersion).toBe(1))
+  const write = vi.spyOn(engine(), 'writeFilm')
+  device.cloud.server.finishJob(cutting!.slice('jobs/'.length), film(8), 'mp4')
+  const matteOf = (id: string) => clip(session, id).cutOut?.mattePath
+  await vi.waitFor(() => expect(matteOf('clip_1')).toMatch(/^clips\/clip_0\/1\/cut_/))
+  expect(matteOf('clip_0')).toMatch(/^clips\/clip_0\/0\/cut_/)
+  // Its file begins 4 seconds later, and so does the outline.
+  expect(write.mock.lastCall![0].videoClips[0]).toMatchObject({ trimStartSec: 4, durationSec: 4 })
+  expect(clip(session, 'clip_1').cutOut).toMatchObject({ rangeStartPos: 0, rangeEndPos: 2 })
 })
 
 test('a result that comes after the page was closed is there when the film opens, and only then counts', async () => {
@@ -236,6 +256,17 @@ test('a hidden face and an outline keep their places when the clip goes on beyon
     mediaOverlayPath: matte.mattePath,
     transform: { dx: -0.125, dy: 0, scale: 1 },
   })
+})
+
+test('what is drawn around somebody who was cut out is not cut away', async () => {
+  const session = await opened(5)
+  session.change((now) => setMatte(now, 'clip_0', { mattePath: 'clips/clip_0/0/cut_1.mp4' }))
+  const written = vi.spyOn(engine(), 'writeFilm')
+  await changeClip(session, clip(session), shownPart(clip(session)), wish)
+  expect(written.mock.lastCall![0].videoClips[0]!.cutOut).toMatchObject({ mattePath: 'clips/clip_0/0/cut_1.mp4' })
+  finish(5)
+  await vi.waitFor(() => expect(spans(session)).toEqual([[1, 0, 5]]))
+  expect(clip(session).cutOut).toBeUndefined()
 })
 
 test('whatever draws people anew gets a clip with its faces hidden, and the result needs no cover', async () => {

@@ -1,7 +1,9 @@
 import { platform } from '@/app/environment'
 import { mediaItems, type TimelineItem } from '@/engine/film/film'
 import { carryMattes, madeSince } from '@/gui_editor_video/changing/carryOver'
+import type { ChangeNote } from '@/gui_editor_video/changing/newVersions'
 import { type CutOutRecord, matteOf, readRecord } from '@/gui_editor_video/cutOut/cutOutRecord'
+import { carriedTo } from '@/gui_editor_video/film/edits/carried'
 import { itemsOfClip } from '@/gui_editor_video/film/edits/changePart'
 import { setMatte } from '@/gui_editor_video/film/edits/cutOut'
 import type { ResultKind } from '@/gui_editor_video/results/resultKind'
@@ -18,20 +20,25 @@ export const cutOuts: ResultKind<CutOutRecord> = {
   clipsOf: itemsOfClip,
   resultOf: matteOf,
   isIn: (film, _record, result) => mediaItems(film).some(({ cutOut }) => cutOut?.mattePath === result),
+  goesAlong(record, other) {
+    const { medium, version, later = [] } = record
+    const { newVersion, ...changed } = other as Partial<ChangeNote>
+    const isOfIt = changed.medium === medium && [version, ...later].includes(changed.version!)
+    return isOfIt && newVersion !== undefined ? { ...record, later: [...later, newVersion] } : record
+  },
   async open(session, record, mattePath) {
     const { rangeStartPos, rangeEndPos, version } = record
-    /** For versions that go on beyond the edges of what was sent. */
-    const moved = new Map<number, string>()
+    const sent = { mattePath, rangeStartPos, rangeEndPos }
+    /** For versions that show only a part of what was sent, or go on beyond its edges. */
+    const moved = new Map<number, typeof sent>()
     for (const item of itemsOfClip(session.kept, record)) {
       const made = moved.has(item.activeVersion) ? null : await madeSince(session, item, version)
-      const mattes = made && (await carryMattes(session, [{ ...item, cutOut: { mattePath } }], made))
-      if (mattes?.has(mattePath)) moved.set(item.activeVersion, mattes.get(mattePath)!)
+      if (!made) continue
+      const mattes = await carryMattes(session, [{ ...item, cutOut: { mattePath } }], made)
+      const { cutOut } = carriedTo({ ...item, cutOut: sent }, made.carrying, mattes)
+      if (cutOut?.mattePath) moved.set(item.activeVersion, { ...sent, ...cutOut })
     }
-    const matteFor = ({ activeVersion }: TimelineItem) => ({
-      mattePath: moved.get(activeVersion) ?? mattePath,
-      rangeStartPos,
-      rangeEndPos,
-    })
+    const matteFor = ({ activeVersion }: TimelineItem) => moved.get(activeVersion) ?? sent
     return (film) => itemsOfClip(film, record).reduce((now, item) => setMatte(now, item.clipId, matteFor(item)), film)
   },
   settle: ({ procFolder }, path, record) =>

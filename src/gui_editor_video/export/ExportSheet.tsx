@@ -19,7 +19,7 @@ import { effectsMade } from '@/gui_editor_video/sound/effectFiles'
 import { Button } from '@/gui_widgets/controls/Button'
 import { Choices } from '@/gui_widgets/controls/Choices'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
-import { showWarningConfirm } from '@/gui_widgets/popups/messages'
+import { askEither } from '@/gui_widgets/popups/messages'
 import { useSeconds } from '@/gui_widgets/useSeconds'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { backgroundJobs, isActive, type JobRecord, pictureOfJob } from '@/jobs/backgroundJobs'
@@ -54,12 +54,9 @@ export function ExportSheet({ session, result }: ExportSheetProps) {
   const [choice, setChoice] = useState(() => usualChoice(session.kept))
   const unfinished = useUnfinished(session)
   const { exportAsItIs, wait } = useTexts('video')
-  const goesAsItIs = (warning: string) =>
-    showWarningConfirm(warning, {
-      confirmLabel: exportAsItIs,
-      cancelLabel: wait,
-      harmless: true,
-    })
+  // Who taps without reading waits, and loses nothing that was paid for.
+  const goesAsItIs = async (warning: string) =>
+    (await askEither(warning, { confirmLabel: wait, cancelLabel: exportAsItIs, harmless: true })) === false
   if (job && isActive(job)) return <Running job={job} />
   if (job?.status === 'completed' && !choosesAnew)
     return <Finished path={job.outputPath} film={session.kept} onAgain={() => setChoosesAnew(true)} />

@@ -1,3 +1,4 @@
+import type { MouseEvent } from 'react'
 import type { ChosenFace } from '@/engine/film/faces/covers'
 import type { TimelineItem } from '@/engine/film/film'
 import styles from '@/gui_editor_video/faces/faces.module.css'
@@ -11,7 +12,7 @@ interface FaceTileProps {
   face: ChosenFace
   label: string
   isChosen: boolean
-  onTap: () => void
+  onTap: (event: MouseEvent) => void
 }
 
 /** Enough for a small face in a wide picture. */

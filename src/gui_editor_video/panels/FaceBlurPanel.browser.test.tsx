@@ -46,7 +46,7 @@ const show = () =>
     </StageContext>,
   )
 
-test('it begins with what is stored; another face joins in, and no blur shows all again', async () => {
+test('it begins with what is stored; another face joins in, also with two hasty taps, and no blur shows all again', async () => {
   await show()
   const slider = page.getByRole('slider')
   await expect.element(slider).toHaveValue('40')
@@ -54,7 +54,7 @@ test('it begins with what is stored; another face joins in, and no blur shows al
   expect(session.isMoving).toBe(false)
   const config = () => session.shown.value.videoClips[0]!.faceBlurConfig
 
-  await page.getByRole('button', { name: 'Face 2' }).last().click()
+  await page.getByRole('button', { name: 'Face 2' }).last().dblClick()
   expect(config()).toMatchObject({ blurRadius: 40, targetFaces: [{ cx: 0.2 }, { cx: 0.8 }], startTime: 2 })
   expect(findFilmFaces).toHaveBeenCalledOnce()
 

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { type MouseEvent, useEffect, useState } from 'react'
 import { OverPicture } from '@/editing/canvas/OverPicture'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import panels from '@/editing/panels/panels.module.css'
@@ -102,7 +102,9 @@ function FacesOf({ item }: { item: TimelineItem }) {
             aria-label={faceNumber({ number: track + 1 })}
             aria-pressed={chosen.has(track)}
             style={boxStyle(face)}
-            onClick={() => toggle(people.find(({ tracks }) => tracks.includes(track)) ?? { tracks: [track], face })}
+            onClick={once(() =>
+              toggle(people.find(({ tracks }) => tracks.includes(track)) ?? { tracks: [track], face }),
+            )}
           />
         ))}
       </OverPicture>
@@ -113,7 +115,7 @@ function FacesOf({ item }: { item: TimelineItem }) {
             type="button"
             className={`${styles.tile} ${styles.all}`}
             aria-pressed={isEverybody}
-            onClick={() => choose(isEverybody ? [] : withEverybody(faces, config.targetFaces))}
+            onClick={once(() => choose(isEverybody ? [] : withEverybody(faces, config.targetFaces)))}
           >
             {common.all}
           </button>
@@ -125,7 +127,7 @@ function FacesOf({ item }: { item: TimelineItem }) {
             face={one.face}
             label={faceNumber({ number: at + 1 })}
             isChosen={isHidden(one)}
-            onTap={() => show(one)}
+            onTap={once(() => show(one))}
           />
         ))}
       </div>
@@ -134,6 +136,11 @@ function FacesOf({ item }: { item: TimelineItem }) {
       </p>
     </div>
   )
+}
+
+/** Who taps twice in haste means it once: else the face would show again. */
+const once = (run: () => void) => (event: MouseEvent) => {
+  if (event.detail < 2) run()
 }
 
 /** A detector's square is smaller than a face. */

@@ -175,6 +175,7 @@ export class FilmResults {
       if (isOwn) session.change(edit)
       else session.bring(edit)
       this.#follow(one, items)
+      await this.#leadOn(one)
       // Only what is written is there also after a killed page.
       await session.store()
       if (isOwn && kind.closes?.includes(tool!.kind) && session.state.value.tool === tool) await session.confirm()
@@ -184,6 +185,16 @@ export class FilmResults {
     await kind.settle(session, path, note)
     if (isStandInResult(file)) void showMessageBar(textsOf('common').sampleExplained, { success: true, maxLines: 6 })
     return true
+  }
+
+  /** What is still on its way finds a clip also in the version that this result has made of it. */
+  async #leadOn({ note: brought }: Awaited): Promise<void> {
+    for (const { path, kind, note: old } of this.#awaited.values()) {
+      const note = kind.goesAlong?.(old, brought) ?? old
+      if (note === old) continue
+      this.#awaited.set(path, { path, kind, note })
+      await this.#write(path, note)
+    }
   }
 
   /** Who looks at a clip sees the piece of it that has changed. */

@@ -34,6 +34,8 @@ export interface ResultKind<N extends ResultNote = ResultNote> {
   isIn(film: VideoProjectDocument, note: N, result: string): boolean
   /** The clips that show it, for a result that can split one: who looks at that clip goes on to the right piece. */
   shownBy?(film: VideoProjectDocument, note: N): readonly TimelineItem[]
+  /** The note after another result has come, for one that fits the clip also as it is by now. */
+  goesAlong?(note: N, other: ResultNote): N
   /** Makes ready what brings the result into the film; null when the film was closed meanwhile. */
   open(session: FilmSession, note: N, result: string): Promise<FilmEdit | null>
   /** Shows it to whoever waited for it. */

@@ -17,6 +17,10 @@ const touching = 0.9
 
 const sizeChange = (one: Seen, other: Seen): number => Math.abs(Math.log(one.size / other.size))
 
+/** How far a sight is from where its face should be, in its own size: so two chains that could go on with it compare alike. */
+const wayTo = (seen: Seen, places: readonly Seen[]): number =>
+  Math.min(...places.map((place) => Math.hypot(place.x - seen.x, place.y - seen.y))) / seen.size
+
 const endOf = ({ from, seen }: Chain): number => from + seen.length
 
 /** Where a face is on a frame after its last sight, or before its first one: it stays, or goes on as it did. */
@@ -61,7 +65,7 @@ export function chainsIn(found: readonly (readonly Seen[])[], cuts: ReadonlySet<
         // After a gap it can be somebody else. Two chains of one face do no harm.
         const reach = seen.score > sure && !lost ? quickly : Math.min(1.2, room + seen.score + 0.05 * lost)
         return !used.has(seen) && seen.score > goesOn && far < reach && sizeChange(places[0], seen) < 0.5
-          ? [{ chain, seen, cost: far + sizeChange(places[0], seen) - 1.5 * seen.score }]
+          ? [{ chain, seen, cost: wayTo(seen, places) + sizeChange(places[0], seen) / 2 - 1.5 * seen.score }]
           : []
       })
     })

@@ -2,7 +2,7 @@ import { findHeads } from '@/engine/film/faces/bodyLooks'
 import { bodiesEvery, type Chain } from '@/engine/film/faces/faceChains'
 import { FaceSearch } from '@/engine/film/faces/faceFinder'
 import type { Seen } from '@/engine/film/faces/faceLooks'
-import { framesToJudge, isFaceOn, isSmallAndSteady } from '@/engine/film/faces/faceTrust'
+import { framesToJudge, isBallOn, isFaceOn, isSmallAndSteady } from '@/engine/film/faces/faceTrust'
 import { type FilmFrames, FrameStore } from '@/engine/film/faces/filmFrames'
 import type { FilmModels } from '@/engine/film/faces/filmModels'
 import { type Clues, follow, type Spot, type Way } from '@/engine/film/faces/headCovers'
@@ -71,6 +71,7 @@ export function lookerAt(film: FilmFrames, models: FilmModels): FaceLooker {
 
     async judge(chains) {
       const faces = new Set(chains.filter((chain) => isSmallAndSteady(chain, film)))
+      const balls = new Map<Chain, number>()
       const colours = new Map(chains.map((chain): [Chain, number[][]] => [chain, []]))
       const looks = chains
         .flatMap((chain) => framesToJudge(chain).map((frame, at) => ({ chain, frame, isBest: at < 2 })))
@@ -80,8 +81,11 @@ export function lookerAt(film: FilmFrames, models: FilmModels): FaceLooker {
         const seen = chain.seen[frame - chain.from]!
         colours.get(chain)!.push(coloursAt(picture, seen))
         if (!faces.has(chain) && (await isFaceOn(picture, seen, models, isBest))) faces.add(chain)
+        if (seen.score && (await isBallOn(picture, seen, models))) balls.set(chain, (balls.get(chain) ?? 0) + 1)
       }
-      return chains.map((chain) => ({ isFace: faces.has(chain), colours: meanColours(colours.get(chain)!) }))
+      // One frame alone can mislead.
+      const isFace = (chain: Chain) => faces.has(chain) && (balls.get(chain) ?? 0) < 2
+      return chains.map((chain) => ({ isFace: isFace(chain), colours: meanColours(colours.get(chain)!) }))
     },
 
     async follow(clues, ways, onProgress) {

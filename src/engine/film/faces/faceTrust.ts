@@ -13,7 +13,9 @@ import type { Pixels } from '@/platform/codec'
 const [rooms, againScore] = [[5, 8], 0.57] as const
 const clearFeatures = 0.7
 /** Dark faces and profiles are seen faintly: one above this share of the longer side is one where somebody is. */
-const [largeFace, largeScore, somebody] = [0.15, 0.33, 0.6]
+const [largeFace, largeScore] = [0.15, 0.33]
+/** So much of a face's place belongs to a person. */
+export const somebody = 0.6
 /** Skin is known in faces above this share of the picture's longer side. */
 const [leastSkin, skinShare] = [0.4, 0.035]
 /** What is fainter is judged by the finder alone. */
@@ -30,7 +32,9 @@ const headReach = 0.3
 export function isSmallAndSteady({ seen }: Chain, { width, height }: { width: number; height: number }): boolean {
   const most = Math.max(fewPixels, smallFace * Math.max(width, height))
   const small = seen.flatMap((one) => (one && one.size < most ? one.score : []))
-  return small.length >= steadySights && Math.max(...small) > steadyScore
+  const best = Math.max(...small)
+  // Whoever is known by the body only has no score.
+  return small.length >= steadySights && (best > steadyScore || best === 0)
 }
 
 /** The frames on which a chain is judged: its best ones, the very best first. */
@@ -85,9 +89,32 @@ async function hasFaceSkin(picture: Pixels, seen: Seen, { parts }: FilmModels): 
   return skin / (to - from) ** 2 > leastSkin
 }
 
-/** Between two people who stand close, a body can be seen that is nobody's. A small head cannot be looked at more closely. */
+/**
+ * People who are only a few pixels tall: whatever the finder sees counts as a face, however small, and so does a head that
+ * stays on its body for long. A head that shows briefly, turned away or bowed, needs so many pixels: in a smaller one nobody
+ * can be recognised, and nets and twigs look like some.
+ */
+const leastHead = 10
+
+/** Between two people who stand close, a body can be seen that is nobody's. */
 const isHeadOn = async (picture: Pixels, seen: Seen, { people }: FilmModels): Promise<boolean> =>
-  seen.size < fewPixels || (await personAround(picture, { ...seen, angle: 0 }, people)) > somebody
+  seen.size >= leastHead && (await personAround(picture, { ...seen, angle: 0 }, people)) > somebody
+
+/**
+ * A ball in the air is taken for somebody's head. But hair and neck make a head larger than its face, and mostly it has a body:
+ * so much of this region belongs to somebody, in sizes of the face.
+ */
+const [ballRoom, leastAround] = [3, 0.13]
+
+/** Whether a small and faint face is a ball, as far as one frame tells. */
+export async function isBallOn(picture: Pixels, seen: Seen, { people }: FilmModels): Promise<boolean> {
+  const { width, height } = picture
+  const reach = (ballRoom / 2) * seen.size
+  const isInside = Math.min(seen.x, seen.y, width - seen.x, height - seen.y) > reach
+  if (!isInside || seen.size > smallFace * Math.max(width, height) || seen.score > steadyScore) return false
+  const belongs = (room: number) => personAround(picture, { ...seen, size: room * seen.size, angle: 0 }, people)
+  return (await belongs(1)) > somebody && (await belongs(ballRoom)) < leastAround
+}
 
 /** Whether a face is one, by several questions: one yes is enough. Only the best sights are worth the last one. */
 export const isFaceOn = async (picture: Pixels, seen: Seen, models: FilmModels, isBest: boolean): Promise<boolean> =>

@@ -4,11 +4,12 @@ import sharp from 'sharp'
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { Cover } from '@/engine/film/faces/cover'
 import { hidingAt } from '@/engine/film/faces/covers'
-import { headChains } from '@/engine/film/faces/faceChains'
+import { chainsIn, headChains } from '@/engine/film/faces/faceChains'
 import { lookerAt } from '@/engine/film/faces/faceLooker'
 import { coversAt, type FilmFaces } from '@/engine/film/faces/filmFaces'
-import type { FilmFrames } from '@/engine/film/faces/filmFrames'
+import { type FilmFrames, FrameStore } from '@/engine/film/faces/filmFrames'
 import { openFilmModels } from '@/engine/film/faces/filmModels'
+import { follow } from '@/engine/film/faces/headCovers'
 import { greyOf, pictureShift } from '@/engine/film/faces/headMotion'
 import { type Finding, type Searched, searchFilm } from '@/engine/film/faces/searchFilm'
 import { visionFilesIn } from '@/engine/vision/nodeFiles'
@@ -31,16 +32,19 @@ beforeAll(async () => {
   head = await sharp(round).resize(side).png().toBuffer()
 })
 
-/** Heads at these places, from left to right, and a post before them all. */
-async function frame(places: readonly number[], post?: number): Promise<Pixels> {
+/** Heads at these places, from left to right, a post before them all, and something in the middle behind them. */
+async function frame(places: readonly number[], post?: number, behind?: Buffer): Promise<Pixels> {
   const room = sharp({ create: { width: width + 2 * side, height, channels: 3, background: '#8a9a86' } })
   const layers = places.map((x) => ({ input: head, left: Math.round(x + side / 2), top: 50 }))
+  if (behind) layers.unshift({ input: behind, left: 175 + side, top: 40 })
   const board = { create: { width: 90, height, channels: 3, background: '#5b4636' } } as const
   if (post !== undefined) layers.push({ input: await sharp(board).png().toBuffer(), left: post + side, top: 0 })
   const whole = await room.composite(layers).png().toBuffer()
   const part = sharp(whole).extract({ left: side, top: 0, width, height }).ensureAlpha()
   return { width, height, data: new Uint8ClampedArray(await part.raw().toBuffer()) }
 }
+
+const sight = { x: 0, y: 120, size: 40, angle: 0, score: 0.9 }
 
 const filmOf = (pictures: readonly Pixels[]): FilmFrames => ({
   ...{ width, height, seconds: pictures.map((_, at) => at / 25) },
@@ -92,6 +96,20 @@ test('two who pass each other are both hidden all the time', async () => {
   // Whoever is behind shows in part only.
   const isApart = (at: number) => Math.abs(ways[0]![at]! - ways[1]![at]!) > 90
   expect(ways.flatMap((places) => openFrames(faces, places)).filter(isApart)).toEqual([])
+})
+
+test('where somebody has left, nothing stays hidden', async () => {
+  const twigs = Array.from({ length: 60 }, (_, at) => {
+    const [x, y] = [(at * 47) % 130, (at * 31) % 170]
+    return `<ellipse cx="${x}" cy="${y}" rx="11" ry="5" transform="rotate(${at * 40} ${x} ${y})" fill="hsl(${90 + (at % 5) * 9} 40% ${20 + (at % 7) * 6}%)"/>`
+  })
+  const tree = Buffer.from(`<svg width="130" height="170">${twigs.join('')}</svg>`)
+  const places = Array.from({ length: 48 }, (_, at) => (at < 12 ? 240 : 240 + (at - 11) * 60))
+  const film = filmOf(await Promise.all(places.map(async (x) => frame(x < width + side ? [x] : [], undefined, tree))))
+  const faces = await search(film)
+  const covered = faces.seconds.map((second) => faces.tracks.some((track) => coversAt(faces, track, second).length > 0))
+  expect(covered.slice(0, 14)).not.toContain(false)
+  expect(covered.slice(26)).not.toContain(true)
 })
 
 test('a ball is not taken for somebody', async () => {
@@ -150,6 +168,38 @@ test('a head known by its body counts from the second time on, and where no face
   const face = { from: 0, seen: Array(20).fill({ ...head(204), score: 0.9 }) }
   const chains = headChains(heads, [face])
   expect(chains.map(({ from, seen }) => [from, seen.flatMap((one, at) => (one ? at : []))])).toEqual([[0, [0, 5, 15]]])
+})
+
+test('a face that is lost does not take the sight of the one beside it', () => {
+  const left = { ...sight, x: 223, size: 17 }
+  const right = { ...sight, x: 255, size: 14, score: 0.6 }
+  const both = [1, 2, 3, 4, 5].map(() => [{ ...left }, { ...right }])
+  const found = [
+    ...both,
+    [{ ...left, x: 227, size: 20 }, { ...right }],
+    [{ ...right, x: 249, y: 114, size: 21 }],
+    [{ ...right }],
+  ]
+  expect(chainsIn(found, new Set()).map(({ seen }) => seen.length)).toEqual([6, 8])
+})
+
+test('whoever turns away is not taken for the one beside them, however faint that one is', async () => {
+  const [own, beside] = [
+    { ...sight, x: 200 },
+    { ...sight, x: 245, score: 0.4 },
+  ]
+  const film = filmOf(Array(9).fill(await frame([])))
+  const chains = [
+    { from: 0, seen: Array(5).fill(own) },
+    { from: 0, seen: Array(9).fill(beside) },
+  ]
+  const found = film.seconds.map((_, at) => (at < 5 ? [own, beside] : [beside]))
+  const nothing = async () => [2304, 2304 * 16, 2254, 2254 * 12].map((length) => new Float32Array(length).fill(-9))
+  const somebody = async () => [new Float32Array(256 ** 2).fill(1)]
+  const blind = { ...models, finder: nothing, people: somebody, bodies: { people: nothing, joints: nothing } }
+  const clues = { found, chains, cuts: new Set<number>(), store: new FrameStore(film), models: blind }
+  const spots = await follow(clues, { chain: 0, from: 4, to: 9, isOpen: true })
+  expect(spots.map(({ x }) => Math.round(x / 10))).toEqual([20, 20, 20, 20])
 })
 
 test('before the faces are found, a chosen one is known only where it was chosen', () => {

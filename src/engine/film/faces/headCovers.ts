@@ -3,10 +3,12 @@ import { type Cover, coverOf } from '@/engine/film/faces/cover'
 import type { Chain } from '@/engine/film/faces/faceChains'
 import { facesIn } from '@/engine/film/faces/faceFinder'
 import { apart, type Place, type Seen } from '@/engine/film/faces/faceLooks'
+import { somebody } from '@/engine/film/faces/faceTrust'
 import { type StoredCovers, seenOn, storedCovers } from '@/engine/film/faces/filmFaces'
 import type { Frame, FrameStore } from '@/engine/film/faces/filmFrames'
 import type { FilmModels } from '@/engine/film/faces/filmModels'
 import { moved, pictureShift, type Speed } from '@/engine/film/faces/headMotion'
+import { personAround } from '@/engine/vision/personAround'
 import type { Pixels } from '@/platform/codec'
 import { clamp } from '@/platform/numbers'
 
@@ -55,10 +57,19 @@ const clearScore = 0.55
 const [still, changed] = [0.85, 0.6]
 /** At the edge a head is half gone, and often comes back: there a frame without a sight counts so little. */
 const edgePatience = 0.15
+/**
+ * Where so little of a place belongs to anybody, for so many frames, the head is gone: what stays there is a tree or a wall. At
+ * the edge, where little of a head shows, it takes twice as long.
+ */
+const [nobody, nobodyFrames] = [0.1, 5]
+/** People are told from what is behind them if their face has so many pixels; of smaller ones only the sharp are. */
+const toldPixels = 16
 /** A body that was not found is looked for again after so many frames. */
 const bodyEvery = 4
 /** So near to each other, in their size, two faces are one, if the other one is seen as surely as this. */
 const [sameFace, sureScore] = [0.5, 0.55]
+/** On so many frames two heads have to be seen side by side to be those of two people. */
+const leastBeside = 4
 /** Where a faint face is so far from where the picture moved the head, that place stays covered for so many frames, too. */
 const [doubtful, doubtFrames] = [0.4, 10]
 /** While the face is not seen clearly, whatever looks a little like one is hidden, too: so surely, and so near, in its size. */
@@ -91,6 +102,8 @@ class Trail {
   readonly spots: Spot[] = []
   isLost = false
   readonly #others: readonly Chain[]
+  /** Those among them that were seen beside this one: however faint they are, they are somebody else. */
+  readonly #company: ReadonlySet<Chain>
   /** What was seen only briefly is not followed for ever. */
   readonly #most: number
   #spot: Spot
@@ -104,6 +117,11 @@ class Trail {
   /** Where the whole picture would have carried it since it was last seen clearly. */
   #carried: Spot | null = null
   #elsewhere = 0
+  /** Frames in a row on which nobody was at the place, and at the one where the whole picture would have carried the head. */
+  #empty = 0
+  #emptyThere = 0
+  /** Whether people can be told from what is behind them here. */
+  #areTold: boolean | undefined
 
   constructor(
     readonly film: Film,
@@ -112,6 +130,7 @@ class Trail {
     const { chain: own, from, to, isOpen } = way
     const chain = film.chains[own]!
     this.#others = film.chains.filter((one) => one !== chain)
+    this.#company = new Set(this.#others.filter((one) => wereBeside(one, chain)))
     this.#most = isOpen ? faintFrames + 2 * chain.seen.length : Number.POSITIVE_INFINITY
     const start = seenOn(chain, from)!
     const before = seenOn(chain, from - Math.sign(to - from))
@@ -122,7 +141,9 @@ class Trail {
   async goOn(frame: number, step: number): Promise<void> {
     const { store, cuts } = this.film
     // What is seen faintly can be a hand before this very face.
-    const taken = this.#others.flatMap((one) => seenOn(one, frame) ?? []).filter(({ score }) => score > sureScore)
+    const isSure = ({ score }: Seen) => score > sureScore
+    const taken = this.#others.flatMap((one) => seenOn(one, frame) ?? []).filter(isSure)
+    const company = [...this.#company].flatMap((one) => seenOn(one, frame) ?? [])
     const last = await store.at(frame - step)
     const now = await store.at(frame)
     const { likeness, ...place } = moved(last.grey, now.grey, this.#spot, this.#speed)
@@ -133,7 +154,7 @@ class Trail {
       this.isLost = true
       return
     }
-    const isFree = (one: Place) => !taken.some((other) => apart(other, one) < 0.6)
+    const isFree = (one: Place) => ![...taken, ...company].some((other) => apart(other, one) < 0.6)
     const { picture } = now
     const sight: Sight = { frame, picture, spot: this.#spot, speed: this.#speed, place, isFree, last, now, likeness }
     const { seen: found, maybe } = await this.#seenFace(sight)
@@ -144,8 +165,23 @@ class Trail {
     this.#countMisses(sight, seen)
     const next = this.#nextSpot(sight, seen)
     this.#keepOther(sight, seen)
+    await this.#lookForAnybody(sight, next, seen)
     this.#arrive(sight, next, isClear(seen) ? [] : maybe)
-    this.isLost = this.#blind >= blindFrames || this.#faint >= faintFrames || this.spots.length >= this.#most
+    const isGone = this.#empty >= nobodyFrames
+    this.isLost = isGone || this.#blind >= blindFrames || this.#faint >= faintFrames || this.spots.length >= this.#most
+  }
+
+  /** What looks like a face, or stays as it was, can be anything once its person has left. */
+  async #lookForAnybody({ last, picture }: Sight, next: Spot, seen: Seen | undefined): Promise<void> {
+    const { people } = this.film.models
+    const around = (picture: Pixels, place: Place) => personAround(picture, { ...place, angle: 0 }, people)
+    this.#areTold ??= next.size >= toldPixels || (await around(last.picture, this.#spot)) > somebody
+    const isSeen = isClear(seen) || (!this.#areTold && next.by !== 'motion')
+    const isEmpty = this.way.isOpen && !isSeen && (await around(picture, next)) < nobody
+    this.#empty = isEmpty ? this.#empty + (isAtEdge(picture, next) ? 0.5 : 1) : 0
+    if (!this.#carried || apart(this.#carried, next) < astray) return
+    this.#emptyThere = (await around(picture, this.#carried)) < nobody ? this.#emptyThere + 1 : 0
+    if (this.#emptyThere >= nobodyFrames) this.#carried = null
   }
 
   /** The face on this frame, if there is any, and what else could be it. */
@@ -184,8 +220,7 @@ class Trail {
 
   #countMisses({ picture, place, likeness }: Sight, seen: Seen | undefined): void {
     this.#faint = seen && seen.score > fairScore ? 0 : this.#faint + 1
-    const isAtEdge = Math.min(place.x, place.y, picture.width - place.x, picture.height - place.y) < 0.6 * place.size
-    const doubt = isAtEdge ? edgePatience : likeness > still ? 0.2 : likeness > changed ? 1 : 2
+    const doubt = isAtEdge(picture, place) ? edgePatience : likeness > still ? 0.2 : likeness > changed ? 1 : 2
     this.#blind = seen || this.#body ? 0 : this.#blind + doubt
   }
 
@@ -218,6 +253,16 @@ class Trail {
     this.spots.push({ ...here, orThere })
   }
 }
+
+const isAtEdge = ({ width, height }: Pixels, { x, y, size }: Place): boolean =>
+  Math.min(x, y, width - x, height - y) < 0.6 * size
+
+/** Whether two heads were seen side by side, and often enough. */
+const wereBeside = (one: Chain, other: Chain): boolean =>
+  one.seen.filter((seen, at) => {
+    const near = seenOn(other, one.from + at)
+    return seen && near && apart(seen, near) > 1
+  }).length >= leastBeside
 
 const isClear = (seen: Seen | undefined): seen is Seen => seen !== undefined && seen.score > clearScore
 
@@ -278,6 +323,17 @@ function usualSize({ from, seen }: Chain, frame: number): number {
   return sizes[sizes.length >> 1]!
 }
 
+/** A faint face can be seen half beside where it is, by so much of its size: where it was before and comes next is hidden, too. */
+const [leastAside, mostAside] = [0.3, 1.5]
+const aroundFaint = (chain: Chain, frame: number, seen: Seen): Spot[] =>
+  isClear(seen)
+    ? []
+    : [frame - 1, frame + 1].flatMap((near) => {
+        const one = seenOn(chain, near)
+        const far = one ? apart(one, seen) : 0
+        return one && far > leastAside && far < mostAside ? spotAt(one) : []
+      })
+
 /** All ways on which a head has to be followed. */
 export function waysOf(chains: readonly Chain[], frames: number): Way[] {
   return chains.flatMap((one, chain): Way[] => {
@@ -309,7 +365,8 @@ export function coversOf(
     }
     for (const frame of sightsOf(chain)) {
       const seen = seenOn(chain, frame)!
-      put(frame, { ...seen, size: Math.max(seen.size, usualSize(chain, frame)), by: 'face', room: 1, orThere: [] })
+      const size = Math.max(seen.size, usualSize(chain, frame))
+      put(frame, { ...seen, size, by: 'face', room: 1, orThere: aroundFaint(chain, frame, seen) })
     }
     const own = ways.flatMap((way, index) => (way.chain === at ? { ...way, spots: spots[index]! } : []))
     for (const { from, to, isOpen, spots } of own) {

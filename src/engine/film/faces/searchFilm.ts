@@ -36,6 +36,7 @@ export async function searchFilm(
   const searched: (Looked | null)[] = known?.length === parts.length ? [...known] : parts.map(() => null)
   const left = parts.flatMap((part, at) => (searched[at] ? [] : { part, at }))
   const looking = (share: number) => onProgress(lookingShare * (1 - (left.length / parts.length) * (1 - share)))
+  looking(0)
   await shared(lookers, left, looking, async (looker, { part, at }, onShare) => {
     searched[at] = await looker.look(part, onShare)
     await keep?.(searched)

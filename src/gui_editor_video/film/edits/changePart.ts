@@ -28,6 +28,8 @@ export interface SentClip {
   readonly fileSeconds: number
   /** The other items that were there: copies of the same clip stay as they are. */
   readonly others: readonly string[]
+  /** Versions that were made of it since, some of them of a part only. */
+  readonly later?: readonly number[]
   /** What of the file the result is about; without it everything. */
   readonly part?: FilePart
 }
@@ -53,14 +55,14 @@ export function sentClip(film: Film, item: TimelineItem): SentClip {
  */
 export function itemsOfClip(
   film: Film,
-  { clipId, medium, version, fileSeconds, others, part }: SentClip,
+  { clipId, medium, version, fileSeconds, others, later = [], part }: SentClip,
 ): TimelineItem[] {
   const isSameFilm = (item: TimelineItem) => fileSeconds < longestPicture && isAsLong(fileEnd(item), fileSeconds)
   return mediaItems(film).filter(
     (item) =>
       (item.clipId === clipId || !others.includes(item.clipId)) &&
       (item.mediaClipId ?? item.clipId) === medium &&
-      (item.activeVersion === version || isSameFilm(item)) &&
+      ([version, ...later].includes(item.activeVersion) || isSameFilm(item)) &&
       (!part || shownSecond(item, part.to) - shownSecond(item, part.from) >= oneFrame),
   )
 }

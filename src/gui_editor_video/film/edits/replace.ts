@@ -136,10 +136,13 @@ export function carryingInto(
   return { from: isWhole ? 0 : (from ?? fileSecond(item, 0)), box }
 }
 
-/** What is drawn into pictures that become others: whatever moves or copies people has to get them as they show. */
+/**
+ * What is drawn into pictures that become others: whatever moves or copies people has to get them as they show, and what is
+ * drawn around somebody must not be cut away again. Only under a film on top something shows that has to stay.
+ */
 export function drawnInto(item: TimelineItem): DrawnIn {
-  const { faceBlurConfig, cutOut, chromaKeyTransparent, chromaKeyColor } = item
-  const hasBehind = isCutOut(item) && (cutOut?.replaceKind ?? 'transparent') !== 'transparent'
+  const { overlayId, faceBlurConfig, cutOut, chromaKeyTransparent, chromaKeyColor } = item
+  const hasBehind = isCutOut(item) && (!overlayId || (cutOut?.replaceKind ?? 'transparent') !== 'transparent')
   return {
     ...(faceBlurConfig && { faceBlurConfig }),
     ...(hasBehind && { cutOut, chromaKeyTransparent, chromaKeyColor }),
@@ -152,7 +155,7 @@ export function withoutDrawn(item: TimelineItem, drawn: DrawnIn = {}): TimelineI
   return {
     ...item,
     ...(drawn.faceBlurConfig && isSame(item.faceBlurConfig, drawn.faceBlurConfig) && { faceBlurConfig: undefined }),
-    ...(drawn.cutOut && isSameCut && asFilmed),
+    ...((drawn.cutOut || drawn.chromaKeyTransparent) && isSameCut && asFilmed),
   }
 }
 
