@@ -107,7 +107,7 @@ export function eyeMeshes(
     // Both eyes meet a little in front of the face: parallel ones seem to stare through the viewer.
     const gaze = unit([look[0] * 0.42 - away * 0.035, look[1] * 0.3, 1])
     const window = 0.13 + 0.05 * toy
-    const size = 0.62 + 0.04 * form.childhood + 0.07 * toy
+    const size = 0.62 + 0.04 * form.childhood + 0.02 * toy
     return ball(
       eye.centre,
       [eye.radius, eye.radius, eye.radius],
@@ -251,7 +251,7 @@ export function mouthMeshes(form: FaceForm, teeth: Light, toy = 0): Mesh[] {
   if (top[1] - bottom[1] < 0.15) return [hole]
   return [
     hole,
-    row(top[1] + 0.5, mix(top[1] - 0.62, Math.min(top[1] - 0.62, bottom[1] + 0.12), toy), 0.55, 1),
+    row(top[1] + 0.5, mix(top[1] - 0.62, Math.min(top[1] - 0.62, bottom[1] - 0.08), toy), 0.55, 1),
     // Only a laugh shows the lower ones.
     ...(toy ? [] : [row(bottom[1] + 0.34, bottom[1] - 0.6, 0.7, 0.7)]),
   ]

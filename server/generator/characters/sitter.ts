@@ -3,7 +3,7 @@ import type { Costume } from '@server/generator/characters/costumes'
 import { lensFormOf } from '@server/generator/characters/eyeglasses'
 import { plainFace } from '@server/generator/characters/face'
 import { turnIn } from '@server/generator/characters/fitted'
-import type { Growth } from '@server/generator/characters/ownHair'
+import type { Growth } from '@server/generator/characters/growth'
 import { type HairStyle, type Person, someone } from '@server/generator/characters/person'
 import { outfitOf, wornIn } from '@server/generator/characters/worn'
 import { type Appearance, straightnessOf } from '@server/generator/faces/appearance'
@@ -79,6 +79,7 @@ export async function characterOf(sitter: KnownPerson, { seed, costume, clothes 
       ...(white && { grey: 1 }),
     },
     own: own && (hair.grey > 0.5 ? own : { ...own, brows: darkerThan(own.brows, lightOf(hexOf(skin))) }),
+    ownSkin: isClear ? await sitter.ownSkin() : undefined,
     brows: man ? 1.05 : 0.75,
     freckles: 0,
     stubble: white ? 0 : beard ? 0.7 : man && age > 17 ? 0.6 * smoothStep((await sitter.beard()).cover, 0.04, 0.14) : 0,
