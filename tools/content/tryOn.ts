@@ -33,7 +33,6 @@ export const wardrobe: Readonly<Record<LookCategory, Shelves>> = {
     style: {
       'classic-bob': cut('Classic bob', 'ines'),
       'long-bob': cut('Long bob', 'priya'),
-      'shoulder-length': cut('Shoulder length', 'priya'),
       'beach-waves': cut('Beach waves', 'ines'),
       blowout: worn('Blowout', 'lena'),
       fringe: cut('Fringe', 'ines'),
@@ -213,19 +212,19 @@ export const faceShapes = {
     name: 'Oval (face)',
     trait: 'Even from forehead to chin',
     reasoning: 'Nothing has to be balanced: nearly every length works, so choose by what your hair likes.',
-    recommendedStyleIds: ['classic-bob', 'beach-waves', 'sleek', 'shoulder-length'],
+    recommendedStyleIds: ['classic-bob', 'beach-waves', 'sleek', 'long-bob'],
   },
   round: {
     name: 'Round (face)',
     trait: 'About as wide as long, with soft lines',
     reasoning: 'Length below the chin draws the face out, and height on top does the same.',
-    recommendedStyleIds: ['long-bob', 'shoulder-length', 'blowout', 'beach-waves'],
+    recommendedStyleIds: ['long-bob', 'blowout', 'beach-waves', 'sleek'],
   },
   square: {
     name: 'Square (face)',
     trait: 'Forehead, cheeks and jaw of one width',
     reasoning: 'Waves and soft ends take the edge off a strong jaw.',
-    recommendedStyleIds: ['beach-waves', 'long-bob', 'shoulder-length', 'blowout'],
+    recommendedStyleIds: ['beach-waves', 'long-bob', 'blowout', 'classic-bob'],
   },
   heart: {
     name: 'Heart (face)',

@@ -55,8 +55,13 @@ export function withEnds(head: Head, hair: Hair, { line, ragged, fall }: Ends): 
     return value * Math.max(smoothStep(down[at]!, end - 0.14, end - 0.28), smoothStep(1 - open[at]!, 0.02, 0.9))
   })
   // Drawn in, the outermost lock ends in a thorn.
-  const around = blurred(alpha, width, height, size * 0.045)
-  return alpha.map((value, at) => (down[at]! > line - 0.3 ? value * smoothStep(around[at]!, 0.12, 0.38) : value))
+  const [around, wider] = [0.045, 0.09].map((reach) => blurred(alpha, width, height, size * reach)) as [Values, Values]
+  return alpha.map((value, at) => {
+    const low = smoothStep(down[at]!, line - 0.15, line)
+    return down[at]! > line - 0.3
+      ? value * smoothStep(around[at]!, 0.12, 0.38) * mix(1, smoothStep(wider[at]!, 0.14, 0.36), low)
+      : value
+  })
 }
 
 /** Locks that lost their hold, and what hung together with a neighbour's hair. */
@@ -86,11 +91,11 @@ export function withStrays(head: Head, picture: Picture, hair: Hair, line: numbe
   for (let at = 0; at < alpha.length; at++)
     if (alpha[at]! > 0.35 && alpha[at]! < 0.85 && down[at]! > line - (Math.abs(across[at]!) > 0.6 ? 0.4 : 0.1))
       ends.push(at)
-  for (let count = ends.length ? 70 : 0; count > 0; count--) {
+  for (let count = ends.length ? 45 : 0; count > 0; count--) {
     const at = ends[Math.floor(random() * ends.length)]!
     const [x, y] = [at % width, Math.floor(at / width)]
     const long = size * (0.02 + 0.07 * random() ** 3)
-    const out = Math.sign(across[at]!) * (random() - 0.4) * 1.2
+    const out = Math.sign(across[at]!) * (random() - 0.4) * 0.6
     const [dx, dy] = [
       mix(flow.x[at]!, face.down.x, 0.4) + out * face.right.x,
       mix(flow.y[at]!, face.down.y, 0.4) + out * face.right.y,
@@ -101,9 +106,9 @@ export function withStrays(head: Head, picture: Picture, hair: Hair, line: numbe
       { x: x - dx * way * 0.5, y: y - dy * way * 0.5 },
       { x: x + dx * way, y: y + dy * way },
       (random() - 0.5) * long * 0.5,
-      size * 0.003,
+      size * 0.002,
       [hair.red[at]!, hair.green[at]!, hair.blue[at]!],
-      0.15 + 0.2 * random(),
+      0.08 + 0.14 * random(),
     )
   }
   return { ...layer, alpha: undefined }

@@ -44,11 +44,17 @@ export function withFringe(head: Head): Picture {
   // It comes out from under the hair at the hairline, and hair beside the face lies over it.
   const bare = parts.facial.map((value, at) => (down[at]! < head.brows + 0.3 ? value * (1 - parts.hair[at]!) : 0))
   const forehead = blurred(bare, width, height, face.size * 0.045)
-  fringe.alpha = fringe.alpha.map((value, at) => (1 - (1 - value) ** 2) * smoothStep(forehead[at]!, 0.01, 0.3))
+  // Above the hairline single strands already lie on the rest, or a ring would show where it begins.
+  const above = blurred(bare, width, height, face.size * 0.1)
+  fringe.alpha = fringe.alpha.map((value, at) => {
+    const upper = smoothStep(above[at]!, 0.01, 0.3) * smoothStep(down[at]!, line + 0.15, line - 0.02)
+    const share = Math.max(smoothStep(forehead[at]!, 0.01, 0.3), upper)
+    return (1 - (1 - value) ** 2) * share
+  })
   matched(
     fringe,
     hair,
-    (at) => Math.abs(across[at]!) < 0.6 && down[at]! < line + 0.25,
+    (at) => Math.abs(across[at]!) < 0.5 && down[at]! < line + 0.08,
     (at) => down[at]! < 0.6,
   )
 
@@ -123,26 +129,49 @@ function matched(
   isNear: (at: number) => boolean,
   isLit: (at: number) => boolean,
 ): void {
-  const meanOf = (picture: Picture & { alpha: Values }, counts: (at: number) => boolean) => {
+  const total = (colour: number[]) => colour[0]! + colour[1]! + colour[2]!
+  const meanOf = (
+    picture: Picture & { alpha: Values },
+    counts: (at: number) => boolean,
+    [darkest, lightest] = [0, 3],
+  ): number[] => {
     const sum = [0, 0, 0]
     let count = 1e-6
-    for (let at = 0; at < picture.alpha.length; at++) {
-      if (picture.alpha[at]! < 0.9 || !counts(at)) continue
+    const { red, green, blue, alpha } = picture
+    for (let at = 0; at < alpha.length; at++) {
+      if (alpha[at]! < 0.9 || !counts(at)) continue
+      const light = red[at]! + green[at]! + blue[at]!
+      if (light < darkest || light > lightest) continue
       count++
-      for (const [channel, plane] of planesOf(picture).entries()) sum[channel]! += plane[at]!
+      sum[0]! += red[at]!
+      sum[1]! += green[at]!
+      sum[2]! += blue[at]!
     }
     return sum.map((value) => value / count + 1e-4)
   }
-  const [near, all, drawn] = [meanOf(hair, isNear), meanOf(hair, isLit), meanOf(fringe, () => true)]
-  const total = (colour: number[]) => colour[0]! + colour[1]! + colour[2]!
-  // The crown tells how light it is there; what colour it has is seen better in the lengths.
-  const own = all.map((value) => (value * total(near)) / total(all))
+  // In the shade hair has the colour of the sky, and in its shine that of the lamp: its own lies between.
+  const colourOf = (counts: (at: number) => boolean) => {
+    const light = total(meanOf(hair, counts))
+    const colour = meanOf(hair, counts, [light * 0.9, light * 1.7])
+    return colour.map((value) => value / total(colour))
+  }
+  const [near, drawn] = [meanOf(hair, isNear), meanOf(fringe, () => true)]
+  const [crown, lengths] = [colourOf(isNear), colourOf(isLit)]
+  // Painted strands are never as deep as real ones: a little more colour makes up for it.
+  const own = crown.map((value, channel) => total(near) * (1 / 3 + 1.2 * (mix(value, lengths[channel]!, 0.4) - 1 / 3)))
   // Fair strands differ less; more would be stripes.
   const contrast = mix(1.35, 1.1, smoothStep(total(own), 0.6, 1.3))
-  for (const [channel, plane] of planesOf(fringe).entries()) {
+  const planes = planesOf(fringe)
+  for (const [channel, plane] of planes.entries()) {
     const mean = drawn[channel]!
     const gain = own[channel]! / mean
     for (let at = 0; at < plane.length; at++)
       if (fringe.alpha[at]! > 0) plane[at] = clamp(mean * gain * (plane[at]! / mean) ** contrast)
+  }
+  // Light strands took something of what lies around the hair.
+  for (let at = 0; at < fringe.alpha.length; at++) {
+    if (!fringe.alpha[at]) continue
+    const share = total(planes.map((plane) => plane[at]!)) / total(own)
+    for (const [channel, plane] of planes.entries()) plane[at] = clamp(mix(plane[at]!, own[channel]! * share, 0.7))
   }
 }

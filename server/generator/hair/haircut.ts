@@ -48,7 +48,7 @@ export const haircuts = {
   'shoulder-length': { below: 0.55, ends: 0.8, body: 0.92, ragged: 0.1 },
   longer: { below: 0.75, longer: true },
   blowout: { volume: 0.2 },
-  'beach-waves': { wave: { by: 0.023, long: 0.48 }, volume: 0.06 },
+  'beach-waves': { wave: { by: 0.03, long: 0.6 }, volume: 0.06 },
   sleek: { sleek: true },
   fringe: { fringe: true },
 } satisfies Record<string, Haircut>
@@ -60,8 +60,15 @@ const leastDrawn = 0.6
 
 /** Of shoulders that hair hides more of, nothing is left to go on from. */
 const mostHidden = 0.6
-/** Where so little of the clothes is seen beside so much hair, their straps lie under it: without them people would be undressed. */
-const [strapsHidden, strapsBare] = [0.35, 0.85]
+/** Where hair hides so much of a chest that is as bare as this, clothes lie under it: without them people would be undressed. */
+const chest = { below: 0.5, hidden: 0.1, bare: 0.5 }
+
+/** Somebody whose hair ends above this on one side is seen from the side or from behind, and so are the shoulders. */
+const leastBothSides = -0.4
+/** Blown further aside than this, hair leaves single locks in the air. */
+const mostAside = 1.5
+const farthestOf = ({ reach }: Fall) =>
+  Math.max(...Array.from({ length: 40 }, (_, row) => Math.max(reach(-1, row / 20), reach(1, row / 20))))
 
 export type Refusal = 'short' | 'hidden' | 'same' | 'curly' | 'crowded'
 
@@ -82,9 +89,11 @@ export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): 
   if (straightness(head) < (cut.longer ? leastDrawn : leastStraight)) return 'curly'
   if (cut.longer) return Math.min(...fall.ends) < head.chin - 0.15 ? 'short' : longest > line - 0.15 ? 'same' : null
   if (cut.below !== undefined) {
-    if (longest < line + 0.12) return 'same'
-    const hidden = fall.hiding(line)
-    const isDressed = hidden < strapsHidden || fall.bare(line) < strapsBare
+    if (longest < line + 0.2) return 'same'
+    if (Math.min(...fall.ends) < leastBothSides || farthestOf(fall) > mostAside) return 'hidden'
+    const hidden = fall.hiding(head.chin)
+    const isDressed =
+      fall.hiding(head.chin + chest.below) < chest.hidden || fall.bare(head.chin + chest.below) < chest.bare
     return hidden > mostHidden || !isDressed ? 'hidden' : null
   }
   return longest < head.chin - 0.2 ? 'short' : null
@@ -92,7 +101,7 @@ export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): 
 
 export async function withHaircut(head: Head, cut: Haircut, behind: () => Promise<BehindHair>): Promise<Picture> {
   if (cut.fringe) return withFringe(head)
-  const { picture, face, across, down } = head
+  const { picture, face, parts, across, down } = head
   const { width, height } = picture
   const { size } = face
   const fall = fallOf(head)
@@ -102,21 +111,19 @@ export async function withHaircut(head: Head, cut: Haircut, behind: () => Promis
   const from = cut.volume || cut.sleek ? -2 : cut.longer ? -0.3 : Math.min(line - 0.95, -0.3)
 
   const isFuller = cut.volume && !cut.wave
-  const ears = earsOf(head)
+  // Fuller hair covers the old one; for all else what was behind the hair has to be there.
+  const thought = isFuller ? null : await behind()
+  const ears = earsOf(head, thought?.hole)
   const own = isFuller ? hairOf(head) : behindEars(head, hairOf(head), ears)
   const moved = cut.sleek ? combed(head, own) : own
   const hair = shaped(head, moved, cut, fall, line)
   const ended = isCut && !cut.longer ? withEnds(head, hair, { line, ragged: cut.ragged ?? 0.05, fall }) : hair.alpha
-  const alpha = isFuller
-    ? ended
-    : withoutCrumbs(
-        head,
-        combine(besideFace(head, ended), ears, (value, ear) => value * (1 - ear)),
-      )
+  const alpha = withoutCrumbs(
+    head,
+    isFuller ? ended : combine(besideFace(head, ended), ears, (value, ear) => value * (1 - ear)),
+  )
   const top = cut.wave ? shaded(head, hair, cut.wave) : hair
 
-  // Fuller hair covers the old one; for all else what was behind the hair has to be there.
-  const thought = isFuller ? null : await behind()
   const hole = thought && (isCut && !cut.longer ? thought.hole : leftBehind(head, thought.hole, alpha))
   // The rest can have got another colour since.
   const bare = thought && hole ? blended(picture, thought.picture, hole) : picture
@@ -133,10 +140,14 @@ export async function withHaircut(head: Head, cut: Haircut, behind: () => Promis
   )
   const laid = blended(below, ends, alpha)
   const result = isCut && !cut.longer ? withStrays(head, laid, { ...ends, alpha }, line) : laid
+  // Combed hair still begins with single hairs.
+  const forehead = cut.sleek && blurred(parts.face, width, height, size * 0.05)
   return blended(
     picture,
     result,
-    down.map((value) => smoothStep(value, from, from + 0.06)),
+    down.map((value, at) =>
+      forehead && value < -0.1 ? smoothStep(forehead[at]!, 0.3, 0.03) : smoothStep(value, from, from + 0.06),
+    ),
   )
 }
 
@@ -150,9 +161,9 @@ function leftBehind({ picture: { width, height }, face: { size }, parts }: Head,
 }
 
 /** Ears stand before the hair, and cheeks at their height: what is bare there stays so. */
-const earsOf = ({ parts, down }: Head): Values =>
-  parts.allSkin.map(
-    (value, at) => value * (1 - parts.hair[at]!) * (down[at]! > -0.35 ? smoothStep(down[at]!, 0.4, 0.28) : 0),
+const earsOf = ({ parts, down }: Head, hole?: Values): Values =>
+  parts.allSkin.map((value, at) =>
+    hole?.[at] ? 0 : value * (1 - parts.hair[at]!) * (down[at]! > -0.35 ? smoothStep(down[at]!, 0.4, 0.28) : 0),
   )
 
 /** Their gap would move with the hair: behind them it goes on. */
@@ -259,7 +270,7 @@ function framed(hair: Hair): Hair {
 function swingOf({ by, long }: NonNullable<Haircut['wave']>) {
   const noise = noiseFrom(21)
   return (across: number, down: number) => {
-    const lock = noise(across / 0.17 + 60, down / 1.3 + 9) * 9 + noise(across / 0.07 + 20, down / 1.2 + 70) * 2
+    const lock = noise(across / 0.22 + 60, down / 1.6 + 9) * 6 + noise(across / 0.1 + 20, down / 1.6 + 70) * 0.8
     const angle = ((down * 2 * Math.PI) / long) * (0.85 + 0.3 * noise(across / 0.3 + 7, 5)) + lock
     const inner = beside(down)
     const free =

@@ -4,7 +4,7 @@ import { editedByWords } from '@server/generator/edits'
 import { personIn } from '@server/generator/faces/knownPerson'
 import { mainFace, studied } from '@server/generator/faces/study'
 import { canWearHaircut, withHaircutIn } from '@server/generator/hair/haircuts'
-import { openPicture, type Picture, within } from '@server/generator/pixels/picture'
+import { cropped, openPicture, type Picture, within } from '@server/generator/pixels/picture'
 import type { Point } from '@server/generator/pixels/warp'
 import { expect, test } from 'vitest'
 
@@ -26,7 +26,8 @@ const changeAt = (before: Picture, after: Picture, { x, y }: Point): number => {
 }
 
 test('a bob takes away the hair that hangs below it, and leaves the face alone', async () => {
-  const picture = await photo('sample1.jpg')
+  // The woman on the right, alone.
+  const picture = cropped(await openPicture(join(photos, 'sample6.jpg')), 1382, 154, 538, 900)
   const bob = await withHaircutIn(picture, 'classic-bob')
   expect(await hanging(bob)).toBeLessThan((await hanging(picture)) * 0.3)
   const face = mainFace(await studied(picture))!
@@ -46,6 +47,10 @@ test('a fringe covers the forehead in the colour of the hair, and the rest of th
   const forehead = face.at(151)
   expect(lightAt(fringe, forehead)).toBeLessThan(lightAt(picture, forehead) * 0.6)
   for (const index of [1, 13, 145, 374, 152]) expect(changeAt(picture, fringe, face.at(index))).toBeLessThan(0.02)
+})
+
+test('hair that hangs behind somebody who turns away is not cut: her back would be made up', async () => {
+  expect(await canWearHaircut(await photo('sample1.jpg'), 'classic-bob')).toBe(false)
 })
 
 test('short hair gets fuller, but neither a bob nor longer', async () => {

@@ -1,5 +1,5 @@
-import { withCollar } from '@server/generator/hair/behind'
 import { type Head, leastStraight, straightness } from '@server/generator/hair/head'
+import { withCollar } from '@server/generator/hair/hidden'
 import type { Values } from '@server/generator/pixels/picture'
 import { expect, test } from 'vitest'
 

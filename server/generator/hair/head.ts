@@ -1,8 +1,16 @@
 import { place } from '@server/generator/faces/landmarks'
 import type { LooseParts } from '@server/generator/faces/seenParts'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
-import { fromPixels, type Picture, planesOf, toMask, toPixels, type Values } from '@server/generator/pixels/picture'
-import { blurred, combine } from '@server/generator/pixels/values'
+import {
+  fromPixels,
+  mapPlanes,
+  type Picture,
+  planesOf,
+  toMask,
+  toPixels,
+  type Values,
+} from '@server/generator/pixels/picture'
+import { blurred, combine, product } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
@@ -87,9 +95,32 @@ const layers = new WeakMap<Head, Picture & { alpha: Values }>()
 /** The hair alone, in its own colours up to the last loose end. */
 export function hairOf(head: Head): Picture & { alpha: Values } {
   const { picture, face, parts } = head
-  const layer = layers.get(head) ?? fromPixels(cutOut(toPixels(picture), toMask(parts.hair), face.size * 0.1))
-  layers.set(head, layer as Picture & { alpha: Values })
-  return layer as Picture & { alpha: Values }
+  const known = layers.get(head)
+  if (known) return known
+  const layer = fromPixels(cutOut(toPixels(picture), toMask(parts.hair), face.size * 0.1)) as Picture & {
+    alpha: Values
+  }
+  layers.set(head, withOwnEdges(layer, face.size))
+  return layers.get(head)!
+}
+
+/** Specks of a bright wall or a dark shade that passed for hair at its edge would move along with it. */
+function withOwnEdges(hair: Picture & { alpha: Values }, size: number): Picture & { alpha: Values } {
+  const { width, height, alpha } = hair
+  const near = (values: Values) => blurred(values, width, height, size * 0.06)
+  const inner = blurred(alpha, width, height, size * 0.025).map((value) => smoothStep(value, 0.8, 0.98))
+  const share = near(inner)
+  return {
+    ...mapPlanes(hair, (plane) => {
+      const usual = near(product(plane, inner))
+      return plane.map((value, at) => {
+        if (!alpha[at] || share[at]! < 0.01) return value
+        const mean = usual[at]! / share[at]!
+        return mix(clamp(value, mean * 0.55, mean * 1.3 + 0.06), value, inner[at]!)
+      })
+    }),
+    alpha,
+  }
 }
 
 const steps = 40

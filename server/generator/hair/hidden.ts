@@ -1,0 +1,151 @@
+import { type Head, isBesideFace } from '@server/generator/hair/head'
+import { planesOf, type Values } from '@server/generator/pixels/picture'
+import { blurred, combine, product, statisticsOf } from '@server/generator/pixels/values'
+import { mix, smoothStep } from '@/platform/numbers'
+
+/**
+ * 1 for all that goes with hanging hair: the hair, the shade that it throws on clothes, single hairs on the skin, and what is
+ * seen between two locks alone.
+ */
+export function hiddenByHair(head: Head, person: Values): Values {
+  const { picture, light, face, parts, down, chin } = head
+  const { width, height } = picture
+  const soft = (values: Values, reach: number) => blurred(values, width, height, face.size * reach)
+  const hole = hanging(head)
+  const [around, beside] = [soft(hole, 0.25), soft(hole, 0.16)]
+  const lightOn = (stuff: Values) =>
+    combine(soft(product(light, stuff), 0.03), soft(stuff, 0.03), (sum, share) => sum / (share + 1e-4))
+
+  const cloth = parts.clothes.map((value, at) => (hole[at] || value < 0.8 ? 0 : 1))
+  const onCloth = lightOn(cloth)
+  const lit = statisticsOf(
+    onCloth,
+    cloth.map((value, at) => value * smoothStep(around[at]!, 0.5, 0.1)),
+  )
+  const shade = Math.min(lit.mean * 0.8, lit.mean - 1.5 * lit.spread)
+
+  const skin = parts.allSkin.map((value, at) => (value > 0.8 && !hole[at] && isBelowFace(head, at) ? 1 : 0))
+  const onSkin = lightOn(skin)
+  const { mean } = statisticsOf(light, skin)
+  const isDark = (at: number) => light[at]! < Math.max(onSkin[at]! * 0.9, mean * 0.62)
+  const hairs = soft(
+    skin.map((value, at) => (value && around[at]! > 0.02 && isDark(at) ? 1 : 0)),
+    0.01,
+  )
+  return hole.map((value, at) => {
+    if (value || parts.face[at]! > 0.1) return value
+    const isShaded = cloth[at]! && around[at]! > 0.03 && onCloth[at]! < shade
+    // Beside hair, what is neither cloth nor skin for sure is its shade or a loose lock.
+    const isUnsure = !cloth[at] && !skin[at] && person[at]! > 0.5 && around[at]! > 0.1 && down[at]! > chin + 0.05
+    return isShaded || isUnsure || hairs[at]! > 0.15 || beside[at]! > 0.6 ? 1 : 0
+  })
+}
+
+/** Neck and shoulders; a hand at the cheek is none of them. */
+function isBelowFace(head: Head, at: number): boolean {
+  const { parts, across, down, chin } = head
+  const top = chin + (Math.abs(across[at]!) < 0.5 ? -0.25 : 0.05)
+  return down[at]! > top && parts.face[at]! < 0.05 && !isBesideFace(head, at)
+}
+
+/** In shares of the face's size, and of the light on the neck. */
+const collar = { out: 0.45, least: 0.01, light: 0.68 }
+/** So much of the clothes is surely seen where there can be a collar, in squares of the face's size. */
+const leastClothes = 0.05
+
+/**
+ * A collar between locks lies in their shade and passes for skin: the clothes would end beside it. It is what is dark below
+ * the neck, down to the clothes or the end of the photo; the shade on a bare neck ends on lit skin.
+ * `neckline` tells how far down skin can be seen.
+ */
+export function withCollar(head: Head, person: Values): { head: Head; neckline: (across: number) => number } {
+  const { picture, light, face, parts, across, down, chin } = head
+  const { width, height } = picture
+  const isNeck = (at: number) => Math.abs(across[at]!) < collar.out && down[at]! > chin && parts.hair[at]! < 0.15
+  const neck = parts.allSkin.map((value, at) =>
+    value > 0.9 && parts.face[at]! < 0.1 && isNeck(at) && down[at]! < chin + 0.25 ? 1 : 0,
+  )
+  const open = () => Number.POSITIVE_INFINITY
+  const least = face.size ** 2
+  const seen = parts.clothes.reduce((sum, value) => sum + (value > 0.9 ? 1 : 0), 0)
+  if (seen < least * leastClothes || !neck.includes(1)) return { head, neckline: open }
+  const darkest = statisticsOf(light, neck).mean * collar.light
+  const found: number[] = []
+  const tops: number[] = []
+  for (let x = 0; x < width; x++) {
+    let at = (height - 1) * width + x
+    while (at >= width && isNeck(at) && parts.clothes[at]! > 0.5) at -= width
+    for (; at >= 0 && isNeck(at) && person[at]! > 0.5 && light[at]! < darkest; at -= width) found.push(at)
+    if (found.at(-1) === at + width) tops.push(at + width)
+  }
+  if (found.length < least * collar.least) return { head, neckline: open }
+  const [clothes, allSkin] = [parts.clothes.slice(), parts.allSkin.slice()]
+  for (const at of found) [clothes[at], allSkin[at]] = [1, 0]
+  // Collars lie lowest in front and rise around the neck.
+  const lowest = tops.map((at) => down[at]!).sort((one, other) => one - other)[tops.length >> 1]!
+  const middle = tops.reduce((sum, at) => sum + across[at]!, 0) / tops.length
+  return {
+    head: { ...head, parts: { ...parts, clothes, allSkin } },
+    neckline: (beside) => lowest - 0.8 * (beside - middle) ** 2,
+  }
+}
+
+/** Thin locks on clothes are taken for nothing at all: what is neither cloth nor skin there and looks like the hair. */
+export function withLostLocks({ picture, face: { size }, parts }: Head, person: Values): Values {
+  const { width, height } = picture
+  const planes = planesOf(picture)
+  const colourOf = (mask: Values) => {
+    const total = mask.reduce((sum, value) => sum + value, 1e-6)
+    return planes.map((plane) => plane.reduce((sum, value, at) => sum + value * mask[at]!, 0) / total)
+  }
+  const [hair, cloth] = [colourOf(parts.hair), colourOf(parts.clothes)]
+  const awayFrom = (colour: number[], at: number) =>
+    planes.reduce((sum, plane, channel) => sum + (plane[at]! - colour[channel]!) ** 2, 0)
+  const [near, close] = [0.2, 0.09].map((reach) => blurred(parts.hair, width, height, size * reach)) as [Values, Values]
+  const usual = planes.map((plane) => blurred(plane, width, height, size * 0.06))
+  const isLoose = (at: number) => {
+    if (close[at]! < 0.004 || person[at]! > 0.3) return false
+    let [like, away] = [0, 0]
+    for (let channel = 0; channel < 3; channel++) {
+      like += (planes[channel]![at]! - hair[channel]!) * (usual[channel]![at]! - hair[channel]!)
+      away += (usual[channel]![at]! - hair[channel]!) ** 2
+    }
+    // A third of the way from the wall's own colour to that of the hair.
+    return away > 0.01 && like < away * 0.66
+  }
+  return parts.hair.map((value, at) => {
+    if (value < 0.5 && isLoose(at)) return 0.6
+    if (value > 0.9 || near[at]! < 0.01 || parts.allSkin[at]! + parts.face[at]! > 0.3) return value
+    // Cloth has to look much more like hair than like itself.
+    const likely = awayFrom(hair, at) < awayFrom(cloth, at) * mix(1, 0.2, parts.clothes[at]!)
+    return likely ? Math.max(value, person[at]!) : value
+  })
+}
+
+/** 1 for hair that a cut could take away, with its loose ends: a single hair that is left is continued as a thing of its own. */
+function hanging(head: Head): Values {
+  const {
+    picture: { width, height },
+    face: { size },
+    parts,
+    across,
+    down,
+    chin,
+  } = head
+  const [near, wide] = [0.045, 0.07].map((reach) => blurred(parts.hair, width, height, size * reach)) as [
+    Values,
+    Values,
+  ]
+  return near.map((value, at) => {
+    // Around ears hair stays: no cut moves it, and nothing else could be behind them.
+    const free = down[at]! > chin - 0.1 ? 0 : mix(0.66, 0.22, smoothStep(down[at]!, 0.12, chin - 0.12))
+    if (down[at]! < -0.55 || Math.abs(across[at]!) < free) return 0
+    // A lock over the cheek hides what nobody can think up.
+    if (parts.face[at]! > 0.5 && down[at]! < chin - 0.1) return 0
+    const isEar = parts.allSkin[at]! > 0.5 && isBesideFace(head, at)
+    if ((parts.face[at]! > 0.5 || isEar) && parts.hair[at]! < 0.5) return 0
+    // Ears, neck and clothes are worth keeping up to the hair.
+    const isBody = parts.allSkin[at]! > 0.6 || parts.clothes[at]! > 0.7
+    return (isBody && parts.hair[at]! < 0.15 ? value > 0.03 : value > 0.02 || wide[at]! > 0.02) ? 1 : 0
+  })
+}
