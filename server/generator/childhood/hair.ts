@@ -24,6 +24,9 @@ export function youngHair(
   const soft = (values: Values, spread: number) => blurred(values, width, height, unit * spread)
   const [edge] = head.laid([toEdge(one)]) as [Values]
   const strands = blurred(Float32Array.from({ length: width * 3 }, randomFrom(seed)), width, 3, unit * 0.06)
+  const lock = noiseFrom(seed + 3)
+  const lockAt = (at: number) => lock(((at % width) / unit) * 3.6, (at / width / unit) * 0.22)
+  const [ends, inch] = [soft(own, 0.5), Math.round(unit * 0.7) * width]
   const isCutAbove = reachesTop(one)
   // Where the photo ends hair runs out in tips, or in a round head.
   const hair = own.map((value, at) => {
@@ -33,7 +36,10 @@ export function youngHair(
       const reach = Math.hypot(along, up)
       return value * smoothStep(reach / reachOf(crown, along / reach, up / reach), 1.1, 1.02)
     }
-    return value * smoothStep(edge[at]! - strands[width + (at % width)]! * 2, 0, 0.6)
+    // Beside the face hair ends in locks, never as if cut with a knife.
+    const after = up < -3 && at + inch < own.length ? ends[at + inch]! * 2.2 : 1
+    const tip = smoothStep(lockAt(at) + after, 0.75, 1)
+    return value * tip * smoothStep(edge[at]! - strands[width + (at % width)]! * 2, 0, 0.6)
   })
   const picture: Picture = { ...photo, red: photo.red.slice(), green: photo.green.slice(), blue: photo.blue.slice() }
   // Lamps and walls shine through the ends of hair: its own colour evens them out.
@@ -63,7 +69,7 @@ export function youngHair(
       if (Math.max(alpha[at]!, behind[at]!) < 0.004 || hair[at]! > 0.99) continue
       const broad = around[at]! > 0.02 ? wide[at]! / around[at]! : colour[channel]!
       const local = near[at]! > 0.05 ? mix(broad, close[at]! / near[at]!, smoothStep(near[at]!, 0.05, 0.3)) : broad
-      const light = scalp.cover[at]! ? scalp.light[at]! : 0.6
+      const light = scalp.cover[at]! ? scalp.light[at]! : 0.5 + lockAt(at) * 0.55
       plane[at] = mix(clamp(local * light), plane[at]!, scalp.cover[at]! ? smoothStep(hair[at]!, 0.55, 1) : hair[at]!)
     }
   }
@@ -171,7 +177,12 @@ export function tucked(hair: Values, head: YoungHead, flesh: Values): Values {
 }
 
 /** Single strands beyond the edge, without which hair looks like felt. */
-export function looseEnds(hair: Picture, { frame: { width, height, unit, eyes } }: YoungHead, seed: number): string {
+export function looseEnds(
+  hair: Picture,
+  flesh: Values,
+  { frame: { width, height, unit, eyes } }: YoungHead,
+  seed: number,
+): string {
   const random = randomFrom(seed + 7)
   const around = blurred(hair.alpha!, width, height, unit * 0.2)
   const strands: string[] = []
@@ -179,6 +190,9 @@ export function looseEnds(hair: Picture, { frame: { width, height, unit, eyes } 
     const [x, y] = [Math.floor(random() * (width - 20)) + 10, Math.floor(random() * (height - 20)) + 10]
     const at = y * width + x
     if (around[at]! < 0.35 || around[at]! > 0.75) continue
+    // On cheeks they would be whiskers.
+    const isBesideFace = [-1.2, -0.6, 0, 0.6, 1.2].some((right) => flesh[at + Math.round(right * unit)]! > 0.1)
+    if (isBesideFace && y > eyes.y - unit * 3.5) continue
     const [dx, dy] = [around[at - 4]! - around[at + 4]!, around[at - 4 * width]! - around[at + 4 * width]!]
     const steep = Math.hypot(dx, dy)
     if (steep < 0.02) continue
