@@ -126,9 +126,11 @@ class Bench {
     return { x: centre.x / width, y: centre.y / height }
   }
 
-  /** What a photo without people is of. */
-  async thing(): Promise<Values | null> {
-    return (await this.people()).length ? null : subjectOf(this.study.picture)
+  /** What a photo without people is of. Of a car before a house that is the car, when the words name one. */
+  async thing(wish: Wish): Promise<Values | null> {
+    const isVehicle = wish.has(...orders.vehicle)
+    const found = (await this.people()).length ? null : await subjectOf(this.study.picture)
+    return found && isVehicle ? vehicleIn(this.study.picture, found) : found
   }
 
   /** Whose face a wish is about: everybody's, those on a side, the tapped one, or else the largest. */
@@ -229,7 +231,7 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
     await put((picture) => (going.length ? withoutPeople(picture, going, people) : null), true)
   }
   if (named.includes('thing')) {
-    const thing = await bench.thing()
+    const thing = await bench.thing(wish)
     await put((picture) => thing && without(picture, wholly(thing, picture.width, picture.height)))
   }
   if (named.includes('damage')) await put((picture) => restored(picture, shop.watch))
@@ -254,7 +256,7 @@ async function exchanged(bench: Bench, wish: Wish): Promise<boolean> {
   if (!isThing || named.find(places) || readWish(fresh).find(looks)) return false
   const { picture } = bench.study
   const isVehicle = named.has(...orders.vehicle)
-  const found = await (isVehicle ? subjectOf(picture) : bench.thing())
+  const found = await (isVehicle ? subjectOf(picture) : bench.thing(named))
   if (!found) return false
   const thing = isVehicle ? await vehicleIn(picture, found) : found
   const result = await withThings(picture, wholly(thing, picture.width, picture.height), fresh, bench.seed)
@@ -314,9 +316,7 @@ async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Promise<Pa
   const old = wish.colours.length > 1 ? wish.colours[0] : undefined
   const done = {
     thing: async () => {
-      const isVehicle = wish.has(...orders.vehicle)
-      const found = await bench.thing()
-      const thing = found && isVehicle ? await vehicleIn(bench.study.picture, found) : found
+      const thing = await bench.thing(wish)
       // A red sofa asks for no living room.
       wish.spend({ thing: parts.thing })
       const { picture } = bench.study

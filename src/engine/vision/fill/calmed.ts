@@ -3,12 +3,14 @@ import { softMeans } from '@/engine/vision/trained/colourFit'
 
 /** Detail is compared in so many sizes, in pixels of the painted square. */
 const sizes = [1, 2, 4, 8, 16]
-/** With what the photo shows within so much of the hole. */
-const nearby = 24
+/** A place may have so much more detail than the photo has around it: things may stand there, too. */
+const allowed = 1.3
+/** The photo is looked at within so much of each place, and in the middle of large holes within more. */
+const [nearby, farther] = [20, 80]
 
 /**
- * The network paints everything in focus, but behind people much is out of focus. What it painted gets no more detail than
- * the photo has beside it.
+ * The network paints everything in focus, but behind people much is out of focus. What it painted gets hardly more detail
+ * than the photo has on that side of it.
  */
 export function calmed(
   painted: Float32Array[],
@@ -16,9 +18,16 @@ export function calmed(
   side: number,
 ): Float32Array[] {
   const means = (plane: Float32Array, reach: number) => softMeans(plane, side, side, reach)
-  const near = means(Float32Array.from(wanted), nearby)
-  const beside = known.map((isKnown, at) => (isKnown && near[at]! > 0 ? 1 : 0))
-  if (!beside.includes(1)) return painted
+  const within = (part: Uint8Array) => {
+    const seen = Float32Array.from(part)
+    const [near, far] = [means(seen, nearby), means(seen, farther)]
+    return (plane: Float32Array) => {
+      const inside = plane.map((value, at) => value * part[at]!)
+      const [close, wide] = [means(inside, nearby), means(inside, farther)]
+      return close.map((sum, at) => (sum + wide[at]! / 100) / (near[at]! + far[at]! / 100 + 1e-6))
+    }
+  }
+  const [photo, hole] = [within(known), within(wanted)]
 
   const result = painted.map((plane) => new Float32Array(plane.length))
   let rest = painted
@@ -26,18 +35,12 @@ export function calmed(
     const coarse = rest.map((plane) => means(plane, size))
     const detail = rest.map((plane, channel) => plane.map((value, at) => value - coarse[channel]![at]!))
     // Single strong edges count little.
-    const strength = (part: Uint8Array) => {
-      let [sum, count] = [0, 0]
-      for (let at = 0; at < part.length; at += 3) {
-        if (!part[at]) continue
-        sum += Math.sqrt(detail.reduce((all, plane) => all + Math.abs(plane[at]!), 0))
-        count++
-      }
-      return (sum / Math.max(1, count)) ** 2
-    }
-    const share = Math.min(1, strength(beside) / (strength(wanted) + 1e-6))
+    const strength = detail[0]!.map((_, at) => Math.sqrt(detail.reduce((all, plane) => all + Math.abs(plane[at]!), 0)))
+    const [usual, own] = [photo(strength), hole(strength)]
     for (const [channel, plane] of detail.entries())
-      for (let at = 0; at < plane.length; at++) result[channel]![at]! += share * plane[at]!
+      for (let at = 0; at < plane.length; at++)
+        if (!known[at])
+          result[channel]![at]! += Math.min(1, (allowed * usual[at]!) / (own[at]! + 1e-6)) ** 2 * plane[at]!
     rest = coarse
   }
   return painted.map((plane, channel) =>

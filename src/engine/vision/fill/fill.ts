@@ -1,8 +1,9 @@
 import { evened, isDrawn } from '@/engine/vision/fill/drawn'
 import { type Detail, fineDetail } from '@/engine/vision/fill/fineDetail'
 import type { Seen, Shown } from '@/engine/vision/fill/material'
+import { rebuilt } from '@/engine/vision/fill/rebuilt'
 import { repeated } from '@/engine/vision/fill/repeated'
-import { type BodyFinder, seenSide, thoughtOver } from '@/engine/vision/fill/thoughts'
+import { type BodyFinder, type Painting, seenSide, thoughtOver } from '@/engine/vision/fill/thoughts'
 import { type Cells, cellsOf, type View, viewsOf } from '@/engine/vision/fill/views'
 import { woven } from '@/engine/vision/fill/woven'
 import { placesBetween, reducedMask, softMeans, stretchedRows } from '@/engine/vision/trained/colourFit'
@@ -53,17 +54,24 @@ export async function filled(
   for (const view of views) {
     const first = seenIn(result, open, hole, view)
     const seen = repeated(first, seenSide) ?? first
-    const answer = seen.known.includes(0) ? await thoughtOver(seen, ask, bodies) : seen.colours
-    const painted = isDrawn(first.colours, first.known)
-      ? evened(answer, seen.known, seenSide)
-      : woven(answer, seen, seenSide)
+    const answer = seen.known.includes(0)
+      ? await thoughtOver(seen, ask, bodies)
+      : { planes: seen.colours, strangeness: 0 }
+    const isPlain = isDrawn(first.colours, first.known)
+    const built = isPlain || seen !== first ? null : await rebuilt(first, answer, ask, seenSide)
+    const painted = built?.planes ?? (isPlain ? evened(answer.planes, seen.known, seenSide) : grounded(answer, seen))
     await breathe()
     const isCoarse = Math.max(view.width, view.height) > seenSide * 1.15
-    const detail = isCoarse ? fineDetail(result, view, painted, first.known, seenSide) : null
+    const detail = isCoarse ? fineDetail(result, view, painted, first.known, seenSide, built?.sources) : null
     layBack(result, hole, open, cells, view, painted, detail)
   }
   return result
 }
+
+/** What is like nothing else in the photo is a thing that goes on, such as a car or a house, and no ground. */
+const mostGround = 0.35
+const grounded = ({ planes, strangeness }: Painting, seen: Seen): Float32Array[] =>
+  strangeness > mostGround ? planes : woven(planes, seen, seenSide)
 
 /** 1 where somebody is hidden, and well around: a trace of them, or their outline alone, would be painted on. */
 function withSurroundings(hidden: Uint8ClampedArray, { width, height }: Pixels): Uint8Array {

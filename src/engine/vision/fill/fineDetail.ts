@@ -19,6 +19,8 @@ export function fineDetail(
   painted: Float32Array[],
   known: Uint8Array,
   side: number,
+  /** By how many places further the photo shows what was put here, where that is known. */
+  sources?: Int32Array,
 ): Detail {
   // Half the size finds the same places in a quarter of the time.
   const half = side / 2
@@ -32,18 +34,22 @@ export function fineDetail(
     for (let corner = 0; corner < 4; corner++) {
       const column = corner & 1 ? columns.second[x]! : columns.first[x]!
       const row = corner >> 1 ? rows.second[y]! : rows.first[y]!
-      if (known[row * side + column]) continue
-      const [cellX, cellY] = [column >> 1, row >> 1]
-      const at = cellY * half + cellX
+      const to = row * side + column
+      if (known[to]) continue
+      const at = (row >> 1) * half + (column >> 1)
       const like = place[at]!
-      if (like < 0) continue
+      const source = sources?.[to] ? to + sources[to]! : -1
+      if (like < 0 && source < 0) continue
+      const [aside, down] =
+        source < 0
+          ? [((like % half) - (column >> 1)) * 2, (Math.floor(like / half) - (row >> 1)) * 2]
+          : [(source % side) - column, Math.floor(source / side) - row]
       const weight =
         (corner & 1 ? columns.share[x]! : 1 - columns.share[x]!) * (corner >> 1 ? rows.share[y]! : 1 - rows.share[y]!)
-      const fromX = Math.round(x + ((like % half) - cellX) * 2 * scaleX)
-      const fromY = Math.round(y + (Math.floor(like / half) - cellY) * 2 * scaleY)
+      const [fromX, fromY] = [Math.round(x + aside * scaleX), Math.round(y + down * scaleY)]
       if (fromX < 0 || fromY < 0 || fromX >= view.width || fromY >= view.height) continue
       squares += weight * weight
-      const strength = weight / (1 + difference[at]! / mostDifference)
+      const strength = source < 0 ? weight / (1 + difference[at]! / mostDifference) : weight
       const from = ((view.y + fromY) * width + view.x + fromX) * 4
       const [left, right, tx] = [columns.first[fromX]!, columns.second[fromX]!, columns.share[fromX]!]
       const [upper, lower, ty] = [rows.first[fromY]! * side, rows.second[fromY]! * side, rows.share[fromY]!]

@@ -23,7 +23,9 @@ async function painted(answers: ((shown: Shown) => (at: number) => number)[], so
     height,
     data: Float32Array.from({ length: width * height }, (_, at) => (data[at * 4]! < 140 ? 1 : 0)),
   })
-  const [red] = await thoughtOver(seen, ask, somebody ? bodies : undefined)
+  const {
+    planes: [red],
+  } = await thoughtOver(seen, ask, somebody ? bodies : undefined)
   let most = 0
   for (let at = 0; at < red!.length; at++) if (inHole(at)) most = Math.max(most, Math.abs(red![at]! - wall(at)))
   return { asked, most }

@@ -21,12 +21,15 @@ const strangest = [0.008, 0.1] as const
 /** What is stranger than this as a whole shows nothing but things that never were there: else it is better than a blur. */
 const hopeless = 1
 
-interface Painting {
+export interface Painting {
   planes: Float32Array[]
+  /** How unlike the photo all of it is. */
+  strangeness: number
+}
+
+interface Judged extends Painting {
   /** Above 0 in and around what was invented. */
   strange: Float32Array
-  /** How strange all of it is. */
-  strangeness: number
 }
 
 /**
@@ -38,7 +41,7 @@ export async function thoughtOver(
   { colours, known, wanted }: Seen,
   ask: (seen: Shown) => Promise<Float32Array[]>,
   bodies?: BodyFinder,
-): Promise<Float32Array[]> {
+): Promise<Painting> {
   const judge = (planes: Float32Array[], most?: number) => judged(planes, { known, wanted }, bodies, most)
   let best = (await judge(await ask({ colours, known })))!
   const consider = async (planes: Float32Array[]) => {
@@ -55,7 +58,7 @@ export async function thoughtOver(
       if (best.strange[at]! > 0.02) again++
     }
     if (again < holes * least) {
-      if (!round) return best.planes
+      if (!round) return best
       break
     }
     if (!round) await consider((await ask({ colours: colours.map(mirrored), known: mirrored(known) })).map(mirrored))
@@ -63,7 +66,7 @@ export async function thoughtOver(
     if (!(await consider(await ask({ colours: best.planes, known: kept })))) break
   }
   if (best.strangeness > hopeless) best.planes = await fromAfar({ colours, known }, ask)
-  return calmed(best.planes, { known, wanted }, seenSide)
+  return { planes: calmed(best.planes, { known, wanted }, seenSide), strangeness: best.strangeness }
 }
 
 /**
@@ -105,7 +108,7 @@ async function judged(
   { known, wanted }: Omit<Seen, 'colours'>,
   bodies?: BodyFinder,
   most = Infinity,
-): Promise<Painting | null> {
+): Promise<Judged | null> {
   const side = seenSide / 2
   const small = planes.map((plane) => halved(plane, seenSide))
   const { place, difference } = likeness(small, halvedKnown(known, seenSide), side)
