@@ -4,7 +4,9 @@ import type { OwnBeard } from '@server/generator/faces/ownBeard'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import { shaved } from '@server/generator/faces/shaving'
 import type { FaceStudy } from '@server/generator/faces/study'
+import { belowOf } from '@server/generator/faces/swap/areas'
 import { mirrored } from '@server/generator/faces/swap/fit'
+import { rimsOf } from '@server/generator/faces/swap/rims'
 import { mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { blurred, combine, merged, product } from '@server/generator/pixels/values'
@@ -51,12 +53,16 @@ function takenFrom(
     )
   // Right beside its outline a face has the colour of what lies behind it.
   const whole = glasses ? merged(facial, glasses) : facial
+  // What took the place of a frame is as good as seen.
+  const behindGlasses =
+    glasses && blurred(glasses, width, height, face.size * 0.02).map((value) => smoothStep(value, 0.02, 0.1))
   const covered = blurred(whole, width, height, face.size * 0.015).map((value, at) => {
-    const bare = Math.min(whole[at]!, smoothStep(value, 0.5, 0.9)) * (1 - locks[at]!) * (1 - worn[at]!)
-    return 1 - Math.max(bare, bearded?.[at] ?? 0)
+    const bare = Math.min(whole[at]!, smoothStep(value, 0.5, 0.9)) * (1 - worn[at]!)
+    const hairy = bearded?.[at] ?? 0
+    return 1 - Math.max(bare, behindGlasses?.[at] ?? 0, hairy) * (1 - locks[at]! * (1 - hairy))
   })
   return {
-    picture: withoutStrands(picture, face, hair, beard?.hairs),
+    picture: withoutStrands(picture, face, hair, glasses, beard?.hairs),
     face,
     covered,
     beard: beard?.hairs ?? noBeard(picture),
@@ -68,27 +74,49 @@ const noBeard = ({ red }: Picture): Values => new Float32Array(red.length)
 /** Single hairs that hang from locks over the skin would be scratches on another head. */
 function withoutStrands(
   picture: Picture,
-  { landmarks, size }: FaceStudy,
+  face: FaceStudy,
   hair: Values,
+  glasses: Values | undefined,
   beard = noBeard(picture),
 ): Picture {
+  const { landmarks, size } = face
   const { width, height } = picture
   const part = (outline: readonly number[], by: number) =>
     filled(width, height, grown(pointsAt(landmarks, outline), by), size * 0.01)
   const rest = [part(leftBrow, 1.25), part(rightBrow, 1.25), part(lips, 1.1)]
   const hairs = blurred(beard, width, height, size * 0.03).map((value) => smoothStep(value, 0.02, 0.2))
   const features = merged(part(leftEye, 1.2), part(rightEye, 1.2), hairs, ...rest)
+  // Where a frame was, its shade is left.
+  const frame = glasses
+    ? merged(
+        blurred(glasses, width, height, size * 0.014).map((value) => smoothStep(value, 0.03, 0.2)),
+        rimsOf(glasses, face, width, height),
+      )
+    : noBeard(picture)
   // Lashes and the lines around an eye would darken its lids.
-  const skin = merged(part(leftEye, 1.6), part(rightEye, 1.6), hair, features).map((value) => 1 - value)
-  const beside = blurred(hair, width, height, size * 0.05).map(
-    (value, at) => smoothStep(value, 0.02, 0.15) * (1 - features[at]!),
+  const skin = merged(part(leftEye, 1.6), part(rightEye, 1.6), hair, frame, features).map((value) => 1 - value)
+  const kept = merged(
+    part(leftEye, 1.1),
+    part(rightEye, 1.1),
+    part(leftBrow, 1.15),
+    part(rightBrow, 1.15),
+    part(lips, 1.1),
+    hairs,
   )
-  const weight = blurred(skin, width, height, size * 0.035)
+  const beside = blurred(hair, width, height, size * 0.05).map((value, at) =>
+    Math.max(smoothStep(value, 0.02, 0.15) * (1 - features[at]!), frame[at]! * (1 - kept[at]!)),
+  )
+  const even = (values: Values, spread: number) => blurred(values, width, height, size * spread)
+  const [near, wide] = [even(skin, 0.035), even(skin, 0.08)]
   return mapPlanes(picture, (plane) => {
-    const around = blurred(product(plane, skin), width, height, size * 0.035)
-    return plane.map((value, at) =>
-      mix(value, around[at]! / (weight[at]! + 1e-4), beside[at]! * smoothStep(weight[at]!, 0.02, 0.2)),
-    )
+    const known = product(plane, skin)
+    const [close, broad] = [even(known, 0.035), even(known, 0.08)]
+    return plane.map((value, at) => {
+      // Between brow and eye there is hardly any skin that tells its light.
+      const closely = smoothStep(near[at]!, 0.02, 0.2)
+      const bare = mix(broad[at]! / (wide[at]! + 1e-4), close[at]! / (near[at]! + 1e-4), closely)
+      return mix(value, bare, beside[at]! * Math.max(closely, frame[at]! * smoothStep(wide[at]!, 0.02, 0.1)))
+    })
   })
 }
 
@@ -97,8 +125,27 @@ export async function wearingHead(person: KnownPerson, given: Head): Promise<Hea
   const { study, face } = person
   const [parts, { eyeWear, beard }] = [await person.parts(), await person.appearance()]
   const goesOn = !beard || given.beard.some((hairs) => hairs > 0.5)
-  const picture = goesOn ? study.picture : shaved(study, face, parts, 5, beard)
+  const picture = goesOn
+    ? study.picture
+    : withSoftThroat(shaved(study, face, parts, 5, beard), face, parts.allSkin, beard.hairs)
   return wearingFrom(picture, face, parts, eyeWear?.mask, beard?.hairs)
+}
+
+/** A beard makes a chin larger than the next one: below that no edge may be left of it. */
+function withSoftThroat(picture: Picture, face: FaceStudy, skin: Values, hairs: Values): Picture {
+  const { width, height } = picture
+  const { landmarks, size } = face
+  const below = belowOf(face, 1, width)
+  const chin = filled(width, height, pointsAt(landmarks, oval), size * 0.02)
+  const flesh = blurred(merged(skin, hairs), width, height, size * 0.01).map((value) => smoothStep(value, 0.6, 1))
+  const throat = blurred(hairs, width, height, size * 0.04).map(
+    (value, at) => smoothStep(value, 0.02, 0.15) * (1 - chin[at]!) * flesh[at]! * smoothStep(below(at), 0.05, 0.2),
+  )
+  const weight = blurred(flesh, width, height, size * 0.045)
+  return mapPlanes(picture, (plane) => {
+    const even = blurred(product(plane, flesh), width, height, size * 0.045)
+    return plane.map((value, at) => mix(value, even[at]! / (weight[at]! + 1e-3), throat[at]!))
+  })
 }
 
 /** `beard` is where the head has or had one: nothing there tells the light on its skin. */

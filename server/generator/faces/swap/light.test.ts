@@ -11,6 +11,12 @@ const face = faceStudy(
   Float32Array.from(canon.points.flatMap(([x, y, z]) => [side / 2 + x * 12, side / 2 - y * 12, -z * 12])),
 )
 const all = new Float32Array(side * side).fill(1)
+const everywhere = { shown: all, bare: all, area: all }
+/** As seen on somebody whose skin is the same all over. */
+const onSkin = (picture: Picture, skin: Colour) => {
+  const plain = painted(() => skin)
+  return inLightOf(picture, face, { picture: plain, skin: plain }, everywhere, all)
+}
 
 function painted(colourAt: (x: number, isLip: boolean) => Colour): Picture {
   const picture = emptyPicture(side, side)
@@ -25,34 +31,30 @@ const coloursAt = (picture: Picture, index: number) => {
   return planesOf(picture).map((plane) => plane[Math.round(y) * side + Math.round(x)]!)
 }
 
-it('leaves neither a coloured lamp nor the red of lips on the skin of the new place', () => {
+it.each<[string, Colour, Colour, number]>([
+  ['a lamp', [0.88, 0.6, 0.45], [0.72, 0.6, 0.58], 1.3],
+  // Nobody can tell what is skin there: its lips are as red as any.
+  ['several coloured lamps', [0.9, 0.5, 0.25], [0.42, 0.45, 0.8], 1.1],
+  ['a photo without colours', [0.7, 0.7, 0.7], [0.6, 0.6, 0.6], 1.1],
+])('takes the colour of %s off the skin, but not off the lips', (_name, left, right, redder) => {
   const skin: Colour = [0.8, 0.62, 0.52]
-  const underLamps = painted((x, isLip) =>
-    isLip ? [0.7, 0.1, 0.12] : x < side / 2 ? [0.9, 0.5, 0.25] : [0.42, 0.45, 0.8],
+  const isGrey = left[0] === left[2]
+  const lamps = painted((x, isLip) =>
+    isLip ? (isGrey ? [0.4, 0.4, 0.4] : [0.7, 0.1, 0.12]) : x < side / 2 ? left : right,
   )
-  const picture = inLightOf(
-    underLamps,
-    face,
-    painted(() => skin),
-    all,
-  )
+  const picture = onSkin(lamps, skin)
   // Both cheeks, the forehead beside its middle, the chin right below the lips.
   for (const place of [205, 425, 69, 299, 201, 421])
     for (const [channel, value] of coloursAt(picture, place).entries())
       expect(Math.abs(value - skin[channel]!)).toBeLessThan(0.07)
   const [red, green] = coloursAt(picture, 85)
-  expect(red! / green!).toBeGreaterThan((skin[0] / skin[1]) * 1.3)
+  expect(red! / green!).toBeGreaterThan((skin[0] / skin[1]) * redder)
 })
 
 it('brings no shade of another lamp onto the cheeks', () => {
   const skin: Colour = [0.45, 0.3, 0.22]
   const dark = painted((x) => (x < side / 2 ? [0.3, 0.25, 0.24] : [0.8, 0.62, 0.52]))
-  const result = inLightOf(
-    dark,
-    face,
-    painted(() => skin),
-    all,
-  )
+  const result = onSkin(dark, skin)
   for (const place of [205, 425, 101, 330, 117, 346])
     for (const [channel, value] of coloursAt(result, place).entries())
       expect(Math.abs(value - skin[channel]!)).toBeLessThan(0.05)

@@ -54,7 +54,9 @@ async function checkTaken(person: KnownPerson): Promise<void> {
   if (await isChild(person)) throw childFace()
   const { left, right } = person.face.clear ?? { left: 1, right: 1 }
   const { eyeWear } = await person.appearance()
-  if (Math.min(left, right) < 0.6 || hasClosedEyes(person.face) || eyeWear?.isDark) throw hiddenFace()
+  // What one side hides the other one shows.
+  const isHidden = Math.max(left, right) < 0.6 || Math.min(left, right) < 0.35
+  if (isHidden || hasClosedEyes(person.face) || eyeWear?.isDark) throw hiddenFace()
 }
 
 /** Whoever laughs with all their face looks through narrow eyes. */
@@ -73,6 +75,8 @@ async function checkWearer(taken: KnownPerson, person: KnownPerson): Promise<voi
   if (to > 0.42 || to - from > 0.32) throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side.')
   // The far side of a turned face is too narrow for a head that shows more of it.
   if (from > 0.45 || from - to > 0.25) throw hiddenFace()
+  // Seen from above, a face has another nose and other eyes than from below.
+  if (Math.abs(taken.headTurn().pitch - person.headTurn().pitch) > 24) throw hiddenFace()
   // Much enlarged, so few pixels are a blur among sharp hair.
   if (taken.photoSize < Math.min(95, person.photoSize * 0.6))
     throw new GenerationError(415, 'face_small', 'The face photo shows its face much smaller than the chosen one.')

@@ -1,22 +1,15 @@
 import { bent } from '@server/generator/faces/bend'
-import {
-  centreOf,
-  leftBrow,
-  leftEye,
-  lips,
-  mouth,
-  oval,
-  pointsAt,
-  rightBrow,
-  rightEye,
-} from '@server/generator/faces/landmarks'
-import { type FaceStudy, faceStudy, turnOf } from '@server/generator/faces/study'
+import { leftBrow, leftEye, lips, mouth, oval, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
+import { faceStudy, turnOf } from '@server/generator/faces/study'
+import { areaOf, belowOf, browsOf, newFaceArea } from '@server/generator/faces/swap/areas'
+import { calmed } from '@server/generator/faces/swap/calm'
 import { fittedOnto, gazeOnto } from '@server/generator/faces/swap/fit'
+import { asFine } from '@server/generator/faces/swap/grain'
 import { type Head, inMirror } from '@server/generator/faces/swap/head'
 import { inLightOf } from '@server/generator/faces/swap/light'
+import { besideLocks, wholeOf } from '@server/generator/faces/swap/sides'
 import { blended } from '@server/generator/pixels/blend'
 import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { filled, grown } from '@server/generator/pixels/shapes'
 import { blurred, combine, merged, product } from '@server/generator/pixels/values'
 import { type Point, readSharp, shiftAt, warpFrom } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
@@ -31,64 +24,55 @@ export function worn(given: Head, target: Head): Picture {
   const source = Math.abs(from - to) > Math.abs(from + to) + 0.04 ? inMirror(given) : given
   const places = fittedOnto(source.face, target.face)
   const own = laidOnto(target, target, places)
-  const litOn = (head: Head): Head => {
-    const laid = laidOnto(head, target, places)
-    const bare = laid.covered.map(
-      (value, at) => (1 - value) * (1 - own.covered[at]!) * (1 - laid.beard[at]!) * (1 - own.beard[at]!),
-    )
-    return { ...laid, picture: inLightOf(laid.picture, own.face, own.picture, bare, laid.beard) }
-  }
-  const { picture, covered, beard } = wholeOf(litOn(source), () => litOn(inMirror(source)))
-  const area = areaOf(own.face, width, height)
-  // Brows are thin: hairs of bushy ones stand far above their outline.
-  const brows = [leftBrow, rightBrow].map((brow) => area(brow, 1.3, 0.016).map((value) => smoothStep(value, 0.08, 0.5)))
+  const { face } = own
+  const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
+  const whole = wholeOf(laidOnto(source, target, places), () => laidOnto(inMirror(source), target, places))
+  const { beard } = whole
+  // Eyes that neither side shows better are seen through thin hair.
+  const eyes = merged(...[leftEye, rightEye].map((eye) => areaOf(face, width, height)(eye, 1.9, 0.02)))
+  const covered = combine(whole.covered, eyes, (value, eye) => value * (1 - eye))
+
+  // A beard goes on up to the ears.
+  const hidden = sumOf(beard) > face.size ** 2 * 0.01 ? covered : merged(covered, besideLocks(whole))
+  // Right beside locks lie bright single hairs.
+  const seen = even(hidden, 0.015).map((value) => smoothStep(value, 0.4, 0.04))
+  const shown = combine(covered, beard, (hides, hairs) => (1 - hides) * (1 - hairs))
+  // What is left of a beard that went is no light, and has its own outline.
+  const grew = even(own.beard, 0.03).map((value) => smoothStep(value, 0.03, 0.2))
+  const bare = shown.map((value, at) => value * (1 - own.covered[at]!) * (1 - grew[at]!))
+  const inner = newFaceArea(face, width, height)
+  const brows = browsOf(face, width, height).map((brow) => brow.map((value) => smoothStep(value, 0.08, 0.5)))
+  // Below a fringe nobody knows what they are like: the head keeps its own.
+  const kept = brows.filter((brow) => sumOf(product(brow, hidden)) > sumOf(brow) * 0.4)
+  const stays = kept.length ? even(merged(...kept), 0.01) : new Float32Array(width * height)
+  const bearded = beardArea(whole)
+  const jaw = product(grew, areaOf(face, width, height)(oval, 1, 0.012))
   // Where hair begins to hide it, the face goes over into the skin below without an edge.
-  const seen = covered.map((value) => smoothStep(value, 0.5, 0.1))
-  const near = blurred(seen, width, height, own.face.size * 0.03)
-  const mask = merged(area(belowForehead, 0.94, 0.03), ...brows, beard).map(
-    (value, at) => value * Math.min(seen[at]!, smoothStep(near[at]!, 0.5, 1)) * (1 - own.covered[at]!),
+  const near = even(seen, 0.03)
+  const mask = even(
+    merged(inner, ...brows, bearded, jaw).map(
+      (value, at) =>
+        value *
+        (1 - stays[at]!) *
+        Math.max(eyes[at]!, Math.min(seen[at]!, smoothStep(near[at]!, 0.5, 1))) *
+        (1 - own.covered[at]!),
+    ),
+    0.006,
   )
-  return blended(own.picture, picture, blurred(mask, width, height, own.face.size * 0.006))
+
+  const skin = blended(calmed(own), own.picture, stays)
+  const meeting = { shown, bare, area: product(inner, seen) }
+  const lit = inLightOf(whole.picture, face, { picture: own.picture, skin }, meeting, mask, bearded)
+  return blended(skin, asFine(lit, own.picture, product(bare, inner)), mask)
 }
 
-/** Foreheads are much alike, and hair throws its own shade on each: a face ends at its brows. */
-const belowForehead = [
-  ...oval.slice(oval.indexOf(356), oval.indexOf(127) + 1),
-  ...[70, 63, 105, 66, 107, 8, 336, 296, 334, 293, 300],
-]
-
-/** If more of one side's eye and brow lies below a fringe or in deep shade, the other side tells what they are like. */
-const mostHidden = 0.12
-
-/** What hair hides on one side of a face is seen on the other one. */
-function wholeOf(laid: Head, mirror: () => Head): Head {
-  const { picture, face, covered } = laid
-  const { width, height } = picture
-  const area = areaOf(face, width, height)
-  const inside = area(oval, 0.93, 0.01)
-  if (sumOf(product(inside, covered)) < sumOf(inside) * 0.01) return laid
-  const other = mirror()
-  const [worse] = [
-    [leftEye, leftBrow],
-    [rightEye, rightBrow],
-  ]
-    .map(([eye, brow]) => {
-      const features = merged(area(eye!, 1.3), area(brow!, 1.2))
-      return { hidden: sumOf(product(features, covered)) / sumOf(features), around: [...eye!, ...brow!] }
-    })
-    .sort((one, two) => two.hidden - one.hidden)
-  // Half an eye would meet half of another one.
-  const eye =
-    worse!.hidden > mostHidden ? filled(width, height, placeAround(face, worse!.around), face.size * 0.03) : null
-  const near = blurred(covered, width, height, face.size * 0.02).map(
-    (value, at) => Math.max(smoothStep(value, 0.02, 0.3), eye?.[at] ?? 0) * (1 - other.covered[at]!),
+/** A beard comes as a whole, skin between its hairs included. Beside the ears, where other hair begins, it ends softly. */
+function beardArea({ picture: { width, height }, face, beard }: Head): Values {
+  const jaw = areaOf(face, width, height)(oval, 1.06, 0.01)
+  const below = belowOf(face, 1, width)
+  return blurred(beard, width, height, face.size * 0.03).map(
+    (value, at) => smoothStep(value, 0.08, 0.3) * jaw[at]! * smoothStep(below(at), -0.35, -0.2),
   )
-  return {
-    picture: blended(picture, other.picture, near),
-    face,
-    covered: covered.map((value, at) => mix(value, other.covered[at]!, near[at]!)),
-    beard: combine(laid.beard, other.beard, Math.max),
-  }
 }
 
 const outlines = new Set([...leftEye, ...rightEye, ...lips, ...mouth, ...leftBrow, ...rightBrow, ...oval])
@@ -119,7 +103,7 @@ function laidOnto(source: Head, target: Head, places: Point[]): Head {
   )
   // Ears and neck follow a little; farther from the face its own head stays as it is.
   const area = areaOf(target.face, width, height)
-  const inside = source === target && merged(area(oval, 1, 0.04), area(belowForehead, 1.15, 0.1))
+  const inside = source === target && merged(area(oval, 1, 0.04), newFaceArea(target.face, width, height, 1.15, 0.1))
   const warp = warpFrom(width, height, 4, (x, y) => {
     const [u, v] = [(x - centre.x) / size, (y - centre.y) / size]
     if (Math.abs(u) > 0.9 || Math.abs(v) > 1.1) return inside ? { x, y } : { x: -1e5, y: -1e5 }
@@ -149,19 +133,4 @@ function laidOnto(source: Head, target: Head, places: Point[]): Head {
     covered: free.map((value) => clamp(1 - value)),
     beard: beard.map((value) => clamp(value)),
   }
-}
-
-/** The inside of some landmarks, grown and softened by shares of the face's size. */
-const areaOf =
-  ({ landmarks, size }: FaceStudy, width: number, height: number) =>
-  (indices: readonly number[], by: number, soft = 0.008): Values =>
-    filled(width, height, grown(pointsAt(landmarks, indices), by), size * soft)
-
-/** The place of an eye with its brow. */
-function placeAround({ at: placeOf, from }: FaceStudy, indices: readonly number[]): Point[] {
-  const middle = centreOf(indices.map(placeOf))
-  return Array.from({ length: 24 }, (_, step) => {
-    const angle = (step * Math.PI) / 12
-    return from(middle, Math.cos(angle) * 0.2, Math.sin(angle) * 0.17)
-  })
 }

@@ -1,0 +1,41 @@
+import { leftBrow, leftEye, lips, oval, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
+import type { FaceStudy } from '@server/generator/faces/study'
+import type { Values } from '@server/generator/pixels/picture'
+import { filled, grown } from '@server/generator/pixels/shapes'
+import { combine, merged } from '@server/generator/pixels/values'
+
+/** The inside of some landmarks, grown and softened by shares of the face's size. */
+export const areaOf =
+  ({ landmarks, size }: FaceStudy, width: number, height: number) =>
+  (indices: readonly number[], by: number, soft = 0.008): Values =>
+    filled(width, height, grown(pointsAt(landmarks, indices), by), size * soft)
+
+/** Foreheads are much alike, and hair throws its own shade on each: a face ends at its brows. */
+const belowForehead = [
+  ...oval.slice(oval.indexOf(356), oval.indexOf(127) + 1),
+  ...[70, 63, 105, 66, 107, 9, 336, 296, 334, 293, 300],
+]
+
+/** The part of a head that gets another face, brows and beard aside. */
+export const newFaceArea = (face: FaceStudy, width: number, height: number, by = 0.93, soft = 0.045): Values =>
+  areaOf(face, width, height)(belowForehead, by, soft)
+
+/** Brows are thin: hairs of bushy ones stand far above their outline. */
+export const browsOf = (face: FaceStudy, width: number, height: number): Values[] =>
+  [leftBrow, rightBrow].map((brow) => areaOf(face, width, height)(brow, 1.3, 0.016))
+
+/** All skin, also of the nose, but no brows, lips or painted lids, which would colour what lies beside them. */
+export function skinOf(face: FaceStudy, width: number, height: number): Values {
+  const area = areaOf(face, width, height)
+  const part = (indices: readonly number[], by: number) => area(indices, by, 0.012)
+  const features = merged(
+    ...[part(leftEye, 1.9), part(rightEye, 1.9), part(leftBrow, 1.4), part(rightBrow, 1.4), part(lips, 1.1)],
+  )
+  return combine(part(oval, 0.97), features, (inside, feature) => inside * (1 - feature))
+}
+
+/** How far each place lies below a landmark along the head, in shares of its size. */
+export function belowOf({ at, size, down }: FaceStudy, index: number, width: number): (place: number) => number {
+  const from = at(index)
+  return (place) => (((place % width) - from.x) * down.x + (Math.floor(place / width) - from.y) * down.y) / size
+}
