@@ -40,7 +40,7 @@ export const hairColours: { readonly [id: string]: Colour } = {
   rose: hex('#cb9aa4'),
   lavender: hex('#a598bd'),
   ocean: hex('#3b6886'),
-  silver: hex('#b1ada8'),
+  silver: hex('#b2acac'),
 }
 
 /** Clothes keep their cut. */

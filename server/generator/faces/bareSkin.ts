@@ -108,7 +108,7 @@ function lightOn(source: Values, known: Values, facing: readonly [Values, Values
   // Each slope in turn takes what the others leave, drawn towards what light mostly does.
   for (let round = 0; round < 12; round++) {
     slopes = slopes.map((_, index) => {
-      const others = [0, 1, 2].filter((other) => other !== index)
+      const [one, two] = [0, 1, 2].filter((other) => other !== index) as [number, number]
       let [squares, rest] = [weight * habit, weight * habit * usualLight[index]!]
       for (let at = 0; at < source.length; at += 3) {
         const share = known[at]!
@@ -116,7 +116,7 @@ function lightOn(source: Values, known: Values, facing: readonly [Values, Values
         const off = source[at]! / (mean + 1e-3) - 1
         const own = facing[index]![at]!
         squares += share * own * own
-        rest += share * own * others.reduce((left, other) => left - slopes[other]! * facing[other]![at]!, off)
+        rest += share * own * (off - slopes[one]! * facing[one]![at]! - slopes[two]! * facing[two]![at]!)
       }
       return clamp(rest / squares, lowest[index]!, 1.1)
     }) as unknown as Slopes

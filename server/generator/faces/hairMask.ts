@@ -5,7 +5,7 @@ import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { brightness, tintOf } from '@server/generator/pixels/colour'
 import { planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled, grown, spot } from '@server/generator/pixels/shapes'
-import { blurred, combine, product, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, combine, merged, product, statisticsOf } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export type Soft = (values: Values, spread: number) => Values
@@ -22,7 +22,7 @@ export interface HairMask {
   beard: Values | null
   /** Single hairs of the brows, many of which grow a little beside the mesh's. */
   brows: Values
-  /** What is dark and near hair, but none: eyes, brows, lips, nostrils, clothes, glasses. */
+  /** What is dark and near hair, but none: ears, eyes, brows, lips, nostrils, clothes, glasses. */
   kept: Values
 }
 
@@ -31,11 +31,21 @@ export function hairMask(study: Study, face: FaceStudy, parts: SeenParts, own: O
   const { width, height } = picture
   const soft = softOn(width, height, face.size)
   const snout = filled(width, height, grown(pointsAt(face.landmarks, nose), 1.1), face.size * 0.008)
+  const ears = earsIn(study, face, parts)
   const kept = light.map((_, at) =>
-    Math.max(parts.eyes[at]!, parts.brows[at]!, parts.lips[at]!, parts.clothes[at]!, parts.things[at]!, snout[at]!),
+    Math.max(
+      ears[at]!,
+      parts.eyes[at]!,
+      parts.brows[at]!,
+      parts.lips[at]!,
+      parts.clothes[at]!,
+      parts.things[at]!,
+      snout[at]!,
+    ),
   )
   const beard = own && own.cover > leastSeen ? own.mask : null
-  const head = withoutEars(study, face, parts)
+  // Ears that stand in the hair are often taken for it.
+  const head = combine(parts.hair, ears, (value, ear) => value * (1 - ear))
   const mask = beard ? combine(head, beard, Math.max) : head
   // Dark holes between hair and face are hair too.
   const [hairy, flesh] = [soft(mask, 0.045), soft(parts.allSkin, 0.045)]
@@ -107,8 +117,8 @@ function browsOf({ light }: Study, parts: SeenParts, soft: Soft): Values {
   })
 }
 
-/** Ears that stand in the hair are often taken for it: smooth places of the skin's own tint beside the face. */
-function withoutEars({ picture, light }: Study, face: FaceStudy, parts: SeenParts): Values {
+/** Smooth places of the skin's own tint beside the face, and the shadows within. */
+function earsIn({ picture, light }: Study, face: FaceStudy, parts: SeenParts): Values {
   const { width, height } = picture
   const { size } = face
   const [r, g, b] = parts.skinColour
@@ -116,8 +126,8 @@ function withoutEars({ picture, light }: Study, face: FaceStudy, parts: SeenPart
   // Blond hair has the tint of skin itself.
   const [hr, hg, hb] = parts.hairColour
   const apart = Math.abs(hr / (hr + hg + hb) - sr) + Math.abs(hb / (hr + hg + hb) - sb)
-  if (apart < 0.09) return parts.hair
-  const result = parts.hair.slice()
+  const ears = new Float32Array(width * height)
+  if (apart < 0.09) return ears
   const planes = planesOf(picture).map((plane) => blurred(plane, width, height, size * 0.012))
   const even = blurred(light, width, height, size * 0.012)
   const rough = blurred(
@@ -128,16 +138,23 @@ function withoutEars({ picture, light }: Study, face: FaceStudy, parts: SeenPart
   )
   for (const side of [-1, 1]) {
     const ear = spot(width, height, face.from(side < 0 ? 234 : 454, side * 0.055, 0.01), size * 0.1, size * 0.17)
-    for (let at = 0; at < result.length; at++) {
-      if (ear[at]! < 0.05 || result[at]! < 0.01) continue
+    const flesh = ear.map((near, at) => {
+      if (near < 0.05 || parts.hair[at]! < 0.01) return 0
       const sum = planes[0]![at]! + planes[1]![at]! + planes[2]![at]! + 0.02
       const away = Math.abs(planes[0]![at]! / sum - sr) + Math.abs(planes[2]![at]! / sum - sb)
-      const like =
+      return (
         smoothStep(away, Math.min(0.2, apart * 0.8), Math.min(0.1, apart * 0.4)) *
         smoothStep(rough[at]!, 0.07, 0.035) *
-        smoothStep(even[at]! / (0.3 * r + 0.59 * g + 0.11 * b), 0.35, 0.55)
-      result[at]! *= 1 - like * smoothStep(ear[at]!, 0.05, 0.4)
-    }
+        smoothStep(even[at]! / (0.3 * r + 0.59 * g + 0.11 * b), 0.35, 0.55) *
+        smoothStep(near, 0.05, 0.4)
+      )
+    })
+    const around = blurred(merged(flesh, parts.allSkin), width, height, size * 0.02)
+    for (let at = 0; at < ears.length; at++)
+      if (ear[at]! > 0.05) {
+        const shadow = smoothStep(around[at]!, 0.45, 0.65) * smoothStep(ear[at]!, 0.05, 0.4)
+        ears[at] = Math.max(ears[at]!, flesh[at]!, shadow)
+      }
   }
-  return result
+  return ears
 }

@@ -10,6 +10,7 @@ import { withoutFrame } from '@server/generator/faces/bareEyes'
 import { faceAt, noFace } from '@server/generator/faces/chosen'
 import { type HairLight, hairLight } from '@server/generator/faces/hairLight'
 import { type HairMask, hairMask } from '@server/generator/faces/hairMask'
+import { type HairOnHead, hairOnHead } from '@server/generator/faces/hairOnHead'
 import { type Impression, impressionOf } from '@server/generator/faces/impression'
 import { measuredWith, type SeenFace } from '@server/generator/faces/measured'
 import { Findings, Memories } from '@server/generator/faces/memory'
@@ -178,6 +179,13 @@ export class KnownPerson {
   /** The light on locks and strands, whatever colour they have. */
   hairLight(): Promise<HairLight> {
     return this.#findings.get('hairLight', async () => hairLight(this.study, this.face, await this.hair()))
+  }
+
+  /** The same hair without the beard, and how much of each pixel it is. */
+  hairOnHead(): Promise<HairOnHead> {
+    return this.#findings.get('hairOnHead', async () =>
+      hairOnHead(this.study, this.face, await this.looseParts(), await this.hair(), await this.hairLight()),
+    )
   }
 
   /** Where this skin creases, at whatever age. */

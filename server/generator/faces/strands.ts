@@ -56,16 +56,20 @@ export function drawnNoise(
   let [sum, squares, count] = [0, 0, 1e-6]
   for (let start = 0; start < result.length; start++) {
     if (mask[start]! < 0.004) continue
-    const [x, y] = [start % width, Math.floor(start / width)]
+    const x = start % width
+    const y = (start - x) / width
     let total = source[start]!
-    for (const way of [1, -1]) {
-      let [px, py, dx, dy] = [x, y, across[start]! * way, down[start]! * way]
+    // Many steps for each pixel: nothing here may cost anything.
+    for (let way = 1; way >= -1; way -= 2) {
+      let px = x + 0.5
+      let py = y + 0.5
+      let dx = across[start]! * way
+      let dy = down[start]! * way
       for (let index = 0; index < steps; index++) {
         px += dx * step
         py += dy * step
-        const [column, row] = [Math.round(px), Math.round(py)]
-        if (column < 0 || row < 0 || column >= width || row >= height) break
-        const at = row * width + column
+        if (px < 0 || py < 0 || px >= width || py >= height) break
+        const at = (py | 0) * width + (px | 0)
         total += source[at]! * (1 - index / steps)
         // A flow has no front and back.
         const same = across[at]! * dx + down[at]! * dy < 0 ? -1 : 1

@@ -18,6 +18,7 @@ import { luminanceOf, merged } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import type { Box, Clearness } from '@/engine/vision/seen'
 import type { Head } from '@/engine/vision/trained/people'
+import { smoothStep } from '@/platform/numbers'
 
 /** What clothes are measured by; a head seen from the side tells as much. */
 export interface Wearer {
@@ -106,6 +107,12 @@ export function turnOf(face: FaceStudy): number {
   }
   const left = along(place.leftSide, 1)
   return left / (left + along(1, place.rightSide)) - 0.5
+}
+
+/** How much of one half of the face is seen, the left one in the picture below 0: from 0 to 1. */
+export function halfSeen(face: FaceStudy, side: number): number {
+  const turn = turnOf(face)
+  return smoothStep(side < 0 ? 0.5 + turn : 0.5 - turn, 0.08, 0.4)
 }
 
 export interface FaceParts {

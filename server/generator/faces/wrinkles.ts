@@ -33,7 +33,7 @@ export function hollows(face: FaceStudy, width: number, height: number): Values 
   for (const side of [-1, 1]) {
     const of = (one: number, other: number) => (side < 0 ? one : other)
     const dips = [
-      [face.from(of(145, 374), -side * 0.03, 0.1), 0.1, 0.03, 0.45, 0.55],
+      [face.from(of(145, 374), -side * 0.03, 0.1), 0.1, 0.03, 0.45, 0.4],
       [face.from(of(205, 425), side * 0.1, 0.05), 0.075, 0.15, 0.35, 0.6],
       [face.from(of(70, 300), side * 0.05, -0.06), 0.05, 0.1, 0.1, 0.45],
       [face.from(of(61, 291), side * 0.035, 0.1), 0.035, 0.08, 0.2, 0.5],

@@ -12,6 +12,7 @@ import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** All that ages in a person. */
 export interface Ageing extends Hair {
+  isMan: boolean
   /** Only of men. */
   beard: OwnBeard | null
   /** What a stranger would guess. */
@@ -23,20 +24,21 @@ export interface Ageing extends Hair {
 const smallestFace = 90
 const mostTurned = 0.42
 
-/** The person at another age. */
-export async function aged(person: KnownPerson, years: number): Promise<Picture> {
+/** The person at another age. Where the two fade into each other, every outline has to stay: `keepsShape`. */
+export async function aged(person: KnownPerson, years: number, keepsShape = false): Promise<Picture> {
   const { age } = await person.impression()
   if (age < grownUp) throw new GenerationError(422, 'no_grown_up', 'Only grown people can be shown at another age.')
   if (person.photoSize < smallestFace)
     throw new GenerationError(422, 'face_small', 'This face is too small to be aged.')
   if (Math.abs(person.turn) > mostTurned) throw new GenerationError(422, 'turned_face', 'This face looks aside.')
-  const own = (await person.isMan()) ? await person.beard() : null
+  const isMan = await person.isMan()
+  const own = isMan ? await person.beard() : null
   // The folds of an old face can look like a thin beard, and old women are often taken for men.
   const beard = own && own.cover > mix(leastSeen, 0.3, smoothStep(age, 50, 65)) ? own : null
-  const sitter = { ...(await hairOf(person)), beard, age, creases: await person.creases() }
+  const sitter = { ...(await hairOf(person)), isMan, beard, age, creases: await person.creases() }
   // Today's age is only guessed: near it, older is the safer way.
   const isYounger = years < 30 || years < age - 8
-  const picture = isYounger ? younger(sitter, clamp(0.55 + (age - years) / 40)) : older(sitter, years)
+  const picture = isYounger ? younger(sitter, clamp(0.55 + (age - years) / 40)) : older(sitter, years, keepsShape)
   return isGrey(person.study.picture) ? inToneOf(person.study.picture, picture) : picture
 }
 
@@ -45,19 +47,24 @@ export const stepFor = (age: number, years: number): number =>
   years < 40 ? years : Math.max(years, age + 10 + (years - 45) * 0.6)
 
 /** The same in a picture that shows more than this face. */
-export async function agedIn({ picture }: Study, { centre }: FaceStudy, years: number): Promise<Picture> {
+export async function agedIn(
+  { picture }: Study,
+  { centre }: FaceStudy,
+  years: number,
+  keepsShape = false,
+): Promise<Picture> {
   const point = { x: centre.x / picture.width, y: centre.y / picture.height }
-  const look = async (person: KnownPerson) => ({ picture: await aged(person, years) })
+  const look = async (person: KnownPerson) => ({ picture: await aged(person, years, keepsShape) })
   return (await closeUp(picture, point, 'bust', look)).picture
 }
 
-/** One picture with everybody older or younger who can be; when nobody can, the reason ends the job. */
+/** Everybody older who can be, in the same outlines, so that a film can fade there; when nobody can, the reason ends it. */
 export async function allAged(study: Study, faces: readonly FaceStudy[], years: number): Promise<Picture> {
   let picture = study.picture
   let refusal: unknown
   for (const face of faces) {
     try {
-      picture = await agedIn({ ...study, picture }, face, years)
+      picture = await agedIn({ ...study, picture }, face, years, true)
     } catch (error) {
       if (!(error instanceof GenerationError)) throw error
       refusal = error

@@ -37,7 +37,7 @@ function guidesOf(face: FaceStudy): Guide[] {
     for (let ray = 0; ray < 7; ray++) {
       const angle = -0.9 + ray * 0.32
       for (const far of [0.05, 0.1, 0.15])
-        add(face.from(outer, side * Math.cos(angle) * far, Math.sin(angle) * far), side * angle, 0.028, 1 - far * 3)
+        add(face.from(outer, side * Math.cos(angle) * far, Math.sin(angle) * far), side * angle, 0.03, 1.7 - far * 5)
     }
     // Below the eye they follow the lid and lean outwards.
     for (const [index, turn] of [
@@ -45,7 +45,7 @@ function guidesOf(face: FaceStudy): Guide[] {
       [of(145, 374), 0.12],
       [of(163, 390), 0.3],
     ] as const)
-      for (const down of [0.035, 0.075]) add(face.from(index, 0, down), side * turn, 0.035, 0.8)
+      for (const down of [0.035, 0.075]) add(face.from(index, 0, down), side * turn, 0.035, 1.05)
     // On the cheek they are bows around the mouth.
     for (const [index, turn] of [
       [of(50, 280), 1.15],
@@ -123,9 +123,9 @@ const seed = 7
 function fineCreases(face: FaceStudy, width: number, height: number, mask: Values, { flow, amount }: Creases): Values {
   const relief = new Float32Array(width * height)
   for (const [grain, length, deep, sharp] of [
-    [0.0105, 0.11, 0.0024, 0.3],
-    [0.0062, 0.07, 0.0018, 0.3],
-    [0.0034, 0.034, 0.0009, 0.4],
+    [0.0105, 0.13, 0.0025, 0.3],
+    [0.0062, 0.08, 0.0011, 0.3],
+    [0.0034, 0.034, 0.0006, 0.4],
     [0.0018, 0.012, 0.0004, 0.6],
   ] as const) {
     const noise = drawnNoise(flow, width, height, mask, {

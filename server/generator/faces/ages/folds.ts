@@ -1,9 +1,9 @@
-import type { FaceStudy } from '@server/generator/faces/study'
+import { type FaceStudy, halfSeen } from '@server/generator/faces/study'
 import { curve } from '@server/generator/faces/wrinkles'
 import type { Values } from '@server/generator/pixels/picture'
 import { noiseFrom, type Random, randomFrom } from '@server/generator/pixels/random'
 import type { Point } from '@server/generator/pixels/warp'
-import { clamp, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** A place where skin folds. All lengths are shares of the face's size. */
 export interface Fold {
@@ -54,40 +54,45 @@ function shadeAlong(shade: Values, width: number, height: number, fold: Fold, si
   const far = Math.max(wide * 3, over ? reach * 3.2 : 0) * size
   const xs = wobbly.map(({ x }) => x)
   const ys = wobbly.map(({ y }) => y)
-  const [left, right] = [
-    Math.max(0, Math.floor(Math.min(...xs) - far)),
-    Math.min(width - 1, Math.ceil(Math.max(...xs) + far)),
-  ]
-  const [top, bottom] = [
-    Math.max(0, Math.floor(Math.min(...ys) - far)),
-    Math.min(height - 1, Math.ceil(Math.max(...ys) + far)),
-  ]
-  for (let y = top; y <= bottom; y++) {
-    for (let x = left; x <= right; x++) {
-      let [nearest, side, along] = [Infinity, 1, 0]
-      for (let index = 0; index + 1 < wobbly.length; index++) {
-        const [a, b] = [wobbly[index]!, wobbly[index + 1]!]
-        const [dx, dy] = [b.x - a.x, b.y - a.y]
-        const t = ((x - a.x) * dx + (y - a.y) * dy) / (dx * dx + dy * dy + 1e-6)
-        const share = clamp(t)
-        const away = Math.hypot(x - a.x - dx * share, y - a.y - dy * share)
-        if (away < nearest) {
-          nearest = away
-          side = (x - a.x) * dy - (y - a.y) * dx > 0 ? 1 : -1
-          along = (index + share) / (wobbly.length - 1)
-        }
+  const [left, top] = [Math.max(0, Math.floor(Math.min(...xs) - far)), Math.max(0, Math.floor(Math.min(...ys) - far))]
+  const wideBox = Math.min(width - 1, Math.ceil(Math.max(...xs) + far)) - left + 1
+  const tallBox = Math.min(height - 1, Math.ceil(Math.max(...ys) + far)) - top + 1
+  if (wideBox < 1 || tallBox < 1) return
+  // Each part of the line looks only at the places near it.
+  const nearest = new Float32Array(wideBox * tallBox).fill(far)
+  const sides = new Int8Array(nearest.length)
+  const alongs = new Float32Array(nearest.length)
+  for (let index = 0; index + 1 < wobbly.length; index++) {
+    const [a, b] = [wobbly[index]!, wobbly[index + 1]!]
+    const [dx, dy] = [b.x - a.x, b.y - a.y]
+    const long = dx * dx + dy * dy + 1e-6
+    const [fromX, untilX] = [Math.min(a.x, b.x) - far - left, Math.max(a.x, b.x) + far - left]
+    const [fromY, untilY] = [Math.min(a.y, b.y) - far - top, Math.max(a.y, b.y) + far - top]
+    for (let row = Math.max(0, Math.floor(fromY)); row < tallBox && row <= untilY; row++) {
+      for (let column = Math.max(0, Math.floor(fromX)); column < wideBox && column <= untilX; column++) {
+        const [x, y] = [left + column - a.x, top + row - a.y]
+        const share = clamp((x * dx + y * dy) / long)
+        const away = Math.hypot(x - dx * share, y - dy * share)
+        const at = row * wideBox + column
+        if (away >= nearest[at]!) continue
+        nearest[at] = away
+        sides[at] = x * dy - y * dx > 0 ? 1 : -1
+        alongs[at] = (index + share) / (wobbly.length - 1)
       }
-      if (nearest > far) continue
-      const ends =
-        smoothStep(along, 0, over ? 0.16 : 0.28) *
-        smoothStep(along, 1, 0.65) *
-        (0.75 + 0.5 * noise(along * 4 + offset, 1))
-      const s = nearest / size
-      // Flesh that hangs over a line ends sharply there and throws a soft shade beyond.
-      const depth = over === 0 ? Math.exp(-((s / wide) ** 2)) : Math.exp(-s / (side === over ? wide * 0.45 : reach))
-      const at = y * width + x
-      shade[at] = Math.max(shade[at]!, deep * ends * depth)
     }
+  }
+  for (let at = 0; at < nearest.length; at++) {
+    if (!sides[at]) continue
+    const along = alongs[at]!
+    const ends =
+      smoothStep(along, 0, over ? 0.16 : 0.28) *
+      smoothStep(along, 1, 0.65) *
+      (0.75 + 0.5 * noise(along * 4 + offset, 1))
+    const s = nearest[at]! / size
+    // Flesh that hangs over a line ends sharply there and throws a soft shade beyond.
+    const depth = over === 0 ? Math.exp(-((s / wide) ** 2)) : Math.exp(-s / (sides[at] === over ? wide * 0.45 : reach))
+    const place = (top + Math.floor(at / wideBox)) * width + left + (at % wideBox)
+    shade[place] = Math.max(shade[place]!, deep * ends * depth)
   }
 }
 
@@ -144,10 +149,10 @@ export function foldsOf(face: FaceStudy, old: number, seed: number): Fold[] {
   for (const [row, share] of [0.3, 0.5, 0.7, 0.88].entries()) {
     const [wave, from] = [(random() - 0.5) * 0.05, row === 3 ? 1 : 0]
     add(
-      (0.2 - row * 0.03) * forehead,
-      0.005,
+      (0.32 - row * 0.05) * forehead,
+      0.006,
       1,
-      0.014,
+      0.02,
       ...columns
         .slice(from, 7 - from)
         .map(([low, high], index) =>
@@ -158,6 +163,8 @@ export function foldsOf(face: FaceStudy, old: number, seed: number): Fold[] {
   for (const side of [-1, 1] as const) {
     const of = (one: number, other: number) => (side < 0 ? one : other)
     const [wing, corner, brow] = [of(129, 358), of(61, 291), of(55, 285)]
+    // On a cheek that is hardly seen all folds lie in one.
+    const seen = mix(0.3, 1, halfSeen(face, side))
     add(
       0.2 * frown,
       0.007,
@@ -169,10 +176,10 @@ export function foldsOf(face: FaceStudy, old: number, seed: number): Fold[] {
     )
     // The cheek hangs over the lip, and beside the mouth on down to the jaw.
     add(
-      0.58 * cheek,
-      0.012,
+      0.66 * cheek * seen,
+      0.013,
       side,
-      0.022,
+      0.028,
       face.from(wing, side * -0.004, -0.045),
       face.from(wing, side * 0.014, -0.012),
       face.at(of(206, 426)),
@@ -180,10 +187,10 @@ export function foldsOf(face: FaceStudy, old: number, seed: number): Fold[] {
       face.from(of(216, 436), side * 0.008, 0.055),
     )
     add(
-      0.48 * mouth,
-      0.01,
+      0.56 * mouth * seen,
+      0.011,
       side,
-      0.02,
+      0.026,
       face.from(corner, side * 0.002, -0.006),
       face.from(corner, side * 0.016, 0.03),
       face.from(corner, side * 0.024, 0.075),
@@ -195,11 +202,11 @@ export function foldsOf(face: FaceStudy, old: number, seed: number): Fold[] {
       lid.map((index, at) =>
         face.from(index, side * 0.004 * at, down * (0.5 + 0.5 * Math.sin(((at + 0.6) / 7) * Math.PI))),
       )
-    add(0.46 * bags, 0.01, side, 0.02, ...under(0.1))
+    add(0.4 * bags, 0.016, side, 0.034, ...under(0.1))
     add(0.2, 0.006, side, 0.012, ...under(0.05))
     const upper = side < 0 ? [173, 157, 158, 159, 160, 161, 246] : [398, 384, 385, 386, 387, 388, 466]
     add(0.4, 0.009, side, 0.022, ...upper.map((index, at) => face.from(index, side * at * 0.002, -0.03 + at * 0.002)))
   }
-  add(0.14, 0.014, 0, 0, face.from(91, 0.02, 0.045), face.from(17, 0, 0.05), face.from(321, -0.02, 0.045))
+  add(0.08, 0.014, 0, 0, face.from(91, 0.02, 0.045), face.from(17, 0, 0.05), face.from(321, -0.02, 0.045))
   return folds
 }

@@ -2,7 +2,7 @@ import type { Ageing } from '@server/generator/faces/ages/ages'
 import { foldShade, foldsOf } from '@server/generator/faces/ages/folds'
 import { greyed } from '@server/generator/faces/ages/silver'
 import { pull, reshaped, swell, together } from '@server/generator/faces/reshape'
-import type { FaceStudy, Study } from '@server/generator/faces/study'
+import { type FaceStudy, halfSeen } from '@server/generator/faces/study'
 import { ageSpots, hollows } from '@server/generator/faces/wrinkles'
 import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
@@ -14,16 +14,17 @@ import { clamp, mix, smoothStep } from '@/platform/numbers'
 const seed = 7
 
 /** Skin, hair and shape grow old together: what only one of them shows looks like make-up or a wig. */
-export function older(sitter: Ageing, years: number): Picture {
-  const { study, face, age } = sitter
+export function older(sitter: Ageing, years: number, keepsShape = false): Picture {
+  const { age } = sitter
   // What this face has aged already is not added once more.
-  const old = clamp(oldness(years) - 0.55 * oldness(age) * smoothStep(age, 33, 45), 0.12)
+  const old = clamp(oldness(years) - 0.45 * oldness(age) * smoothStep(age, 33, 45), 0.12)
   const picture = withDullEyes(sitter, agedSkin(sitter, old), old)
-  return warped(greyed(sitter, picture, smoothStep(years, 28, 78)), oldShape(study, face, old))
+  const aged = greyed(sitter, picture, smoothStep(years, 28, 78))
+  return keepsShape ? aged : warped(aged, oldShape(sitter, old))
 }
 
 /** From 28 on, and most of it is seen by 65. */
-const oldness = (years: number): number => Math.max(0, (years - 28) / 57) ** 0.6
+const oldness = (years: number): number => Math.max(0, (years - 28) / 53) ** 0.85
 
 function agedSkin({ study, face, parts, beard, creases }: Ageing, old: number): Picture {
   const { picture, light } = study
@@ -37,9 +38,9 @@ function agedSkin({ study, face, parts, beard, creases }: Ageing, old: number): 
   const skinLight = statisticsOf(light, parts.skin).mean
   // Dark skin gets few fine lines: it ages by folds, by sagging and by uneven colour.
   const dark = smoothStep(skinLight, 0.6, 0.35)
-  const deep = (0.5 + 1.25 * old ** 1.5) * smoothStep(old, 0.05, 0.3) * (1 - 0.5 * dark)
+  const deep = (0.6 + 1.35 * old ** 1.5) * smoothStep(old, 0.05, 0.3) * (1 - 0.5 * dark)
   // What sags goes on sagging.
-  const ripe = 1 + 0.2 * smoothStep(old, 0.72, 1)
+  const ripe = 1 + 0.3 * smoothStep(old, 0.78, 1)
   const heights = soft(
     creases.map((value) => value * deep),
     0.0018,
@@ -63,19 +64,19 @@ function agedSkin({ study, face, parts, beard, creases }: Ageing, old: number): 
     const crease =
       Math.tanh(slope * 1.1) * (slope < 0 ? 0.48 : 0.26 * (1 - 0.6 * dark)) +
       Math.min(0, heights[at]! - around[at]!) * 14
-    const relief = clamp(crease * smoothStep(light[at]!, 1.08, 0.82), -0.5, 0.2)
+    const relief = clamp(crease * smoothStep(light[at]!, 1.12, 0.9), -0.5, 0.2)
     const shade =
       (1 + relief * bare) *
-      (1 - Math.min(0.65, folds[at]! * ripe * (1.3 + 0.5 * dark)) * bare) *
-      (1 - hollow[at]! * (0.18 + 0.2 * dark) * old * bare)
+      (1 - Math.min(0.65, folds[at]! * ripe * (1.5 + 0.4 * dark)) * bare) *
+      (1 - hollow[at]! * (0.3 + 0.14 * dark) * old * bare)
     // What this skin has of its own, pores, spots, lines, gets deeper.
     const own = (light[at]! - small[at]!) * 0.5 + (small[at]! - middle[at]!) * 0.9 + (middle[at]! - coarse[at]!) * 0.15
     const factor = Math.max(0.2, shade * (1 + (own / (light[at]! + 0.12)) * old))
     const [u, v] = [((at % width) / size) * 22, (Math.floor(at / width) / size) * 22]
-    const mottled = (layered(noise, u, v, 4, 0.6) - 0.5) * old * (1 + 1.4 * dark)
+    const mottled = (layered(noise, u, v, 4, 0.6) - 0.5) * old * (1 + 0.4 * dark)
     const spot = spots[at]! * parts.skin[at]! * 0.3 * smoothStep(skinLight, 0.25, 0.6) * bare
     const aged = (plane: Values, tint: number, power: number, blotch: number, stain: number) => {
-      const pale = mix(plane[at]!, light[at]! * tint, old * 0.14)
+      const pale = mix(plane[at]!, light[at]! * tint, old * 0.22)
       return clamp(mix(plane[at]!, pale * factor ** power * (1 + mottled * blotch) * (1 - spot * stain), share))
     }
     // Light in a fold has gone through skin: it loses less red than blue.
@@ -124,20 +125,25 @@ function lightFrom(light: Values, skin: Values, face: FaceStudy, width: number):
 }
 
 /** Everything sinks a little: brows and lids, cheeks, the corners of the mouth; nose and ears grow, lips get narrow. */
-function oldShape({ picture }: Study, face: FaceStudy, old: number): Warp {
+function oldShape({ study: { picture }, face, isMan }: Ageing, old: number): Warp {
+  // A man's hairline climbs, most at both corners of the forehead.
+  const climbed = isMan ? old : 0
   const sides = [-1, 1].flatMap((side) => {
     const of = (one: number, other: number) => (side < 0 ? one : other)
+    // On a cheek that turns away the mouth lies too near to the jaw to let it hang.
+    const jowl = 0.085 * old * mix(0.25, 1, halfSeen(face, side))
     return [
-      pull(face, of(150, 379), 0.13, side * 0.06 * old, 0.066 * old),
+      pull(face, of(150, 379), 0.13, side * jowl, jowl),
       pull(face, of(172, 397), 0.1, side * 0.02 * old, 0.02 * old),
       pull(face, of(205, 425), 0.14, -side * 0.012 * old, 0.026 * old),
       pull(face, of(234, 454), 0.12, -side * 0.01 * old, 0),
-      pull(face, of(70, 300), 0.11, 0, 0.042 * old),
-      pull(face, of(159, 386), 0.05, 0, 0.036 * old),
+      pull(face, of(70, 300), 0.11, 0, 0.055 * old),
+      pull(face, of(159, 386), 0.05, 0, 0.05 * old),
       pull(face, of(132, 361), 0.07, side * 0.008 * old, 0.026 * old),
       pull(face, of(33, 263), 0.05, 0, 0.018 * old),
       pull(face, of(61, 291), 0.06, 0, 0.028 * old),
       pull(face, of(129, 358), 0.06, side * 0.014 * old, 0.01 * old),
+      pull(face, of(67, 297), 0.12, side * 0.012 * climbed, -0.062 * climbed),
     ]
   })
   return reshaped(
@@ -147,7 +153,7 @@ function oldShape({ picture }: Study, face: FaceStudy, old: number): Warp {
     together(
       ...sides,
       pull(face, 4, 0.08, 0, 0.022 * old),
-      swell(face, 13, 0.2, 0.075, 1, 1 - 0.44 * old),
+      swell(face, 13, 0.2, 0.075, 1, 1 - 0.5 * old),
       pull(face, 152, 0.12, 0, 0.012 * old),
     ),
   )

@@ -1,5 +1,5 @@
 import type { Ageing } from '@server/generator/faces/ages/ages'
-import { withStrands } from '@server/generator/faces/dye'
+import { type Strand, withStrands } from '@server/generator/faces/dye'
 import { type Soft, softOn } from '@server/generator/faces/hairMask'
 import { drawnNoise } from '@server/generator/faces/strands'
 import type { FaceStudy } from '@server/generator/faces/study'
@@ -38,17 +38,19 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
 function whiteTint(own: Colour): Colour {
   const [red, , blue] = tintOf(own)
   const warm = clamp(red - blue, -0.2, 0.5)
-  return tintOf([1.03 + 0.06 * warm, 0.995, 0.965 - 0.08 * warm])
+  return tintOf([1.018 + 0.05 * warm, 0.992, 0.988 - 0.06 * warm])
 }
 
 function greyHair(greying: Greying, picture: Picture): Picture {
   const { face, parts, grey, white } = greying
   const tint = whiteTint(parts.hairColour)
-  return withStrands(greying, picture, ({ at, own, lit, shine, drawn, full, front }) => {
+  const coloured = ({ at, own, lit, shine, drawn, full, front }: Strand): Colour => {
     const amount = greyAt(face, at % picture.width, Math.floor(at / picture.width), front, grey)
     // Bright strands turn first: the dark ones between them give hair its depth.
-    const turned = clamp(amount + (shine * 0.5 + drawn * 0.12) * 2.4 * amount * (1 - amount))
-    const seam = 1 - 0.2 * smoothStep(front, 0.05, 0.4) - 0.1 * (1 - full)
+    const strand = clamp(amount + (shine * 0.45 + Math.tanh(drawn * 0.7) * 0.14) * 3 * amount * (1 - amount))
+    // Where hair begins it is thin, and thin hair has no colour left.
+    const turned = Math.max(strand, (1 - full) * Math.sqrt(amount) * smoothStep(front, 0.1, 0.4))
+    const seam = 1 - 0.12 * smoothStep(front, 0.05, 0.4)
     // The brightest locks are nearly white, and each strand is still seen.
     const shade = 1.12 * Math.tanh(lit / 1.05) * seam * (1 + shine * (shine < 0 ? 0.46 : 0.32) + drawn * 0.035)
     const plain = brightness(own)
@@ -57,7 +59,8 @@ function greyHair(greying: Greying, picture: Picture): Picture {
     return own.map((value, index) =>
       mix(mix(value, plain, grey * 0.5), pale * tint[index]!, turned),
     ) as unknown as Colour
-  })
+  }
+  return withStrands(greying, picture, coloured)
 }
 
 /** Temples and the hair around the face turn first, the back of the head and long ends last. */
@@ -66,8 +69,8 @@ function greyAt({ centre, right, down, size }: FaceStudy, x: number, y: number, 
   const across = Math.abs(dx * right.x + dy * right.y) / size
   const below = (dx * down.x + dy * down.y) / size
   const temple = smoothStep(across, 0.25, 0.45) * smoothStep(below, -0.75, -0.4) * smoothStep(below, 0.4, 0)
-  const first = clamp(smoothStep(front, 0, 0.4) * 0.45 + temple * 0.5) * smoothStep(below, 1, 0.3)
-  return mix(grey ** 1.4, grey ** 0.6, first)
+  const first = clamp(smoothStep(front, 0, 0.4) * 0.3 + temple * 0.6) * smoothStep(below, 1, 0.3)
+  return mix(grey ** 3, grey ** 0.6, first)
 }
 
 /** Between white hairs dark ones stay, and the beard lies in the light that falls on the skin below it. */
@@ -106,7 +109,11 @@ function greyBeard({ study, face, beard, mask, soft, grey, skinLight, white: ful
 function bristles({ width, height }: Picture, { size, at }: FaceStudy, mask: Values): Values {
   const nose = at(4)
   const flow = { across: new Float32Array(mask.length), down: new Float32Array(mask.length) }
-  for (let place = 0; place < mask.length; place++) {
+  // They reach a little beyond the mask.
+  const margin = Math.ceil(size * 0.05) * width
+  const from = Math.max(0, mask.findIndex((value) => value > 0) - margin)
+  const until = Math.min(mask.length, mask.findLastIndex((value) => value > 0) + margin)
+  for (let place = from; place < until; place++) {
     const [dx, dy] = [(place % width) - nose.x, Math.floor(place / width) - nose.y]
     const away = Math.hypot(dx, dy) || 1
     flow.across[place] = dx / away
@@ -121,13 +128,13 @@ function greyBrows({ study: { light }, face, parts, mask, soft, skinLight, grey 
   const [lit, cover] = [soft(product(light, parts.skin), 0.05), soft(parts.skin, 0.05)]
   const tint = whiteTint(parts.hairColour)
   const skinTint = tintOf(parts.skinColour)
-  const pale = smoothStep(grey, 0, 0.85)
+  const pale = smoothStep(grey, 0, 1.1)
   const grain = bristles(picture, face, fine)
   for (let at = 0; at < light.length; at++) {
     const hairy = fine[at]! * pale
     if (hairy < 0.01) continue
     const skin = (lit[at]! + 0.02 * skinLight) / (cover[at]! + 0.02)
-    const thin = (0.4 + 0.3 * grey) * (1 + 0.16 * grain[at]!)
+    const thin = (0.34 + 0.3 * grey) * (1 + 0.16 * grain[at]!)
     const plain = mix(light[at]!, Math.max(light[at]!, skin * 0.88), clamp(thin))
     for (const [index, plane] of planesOf(picture).entries())
       plane[at] = clamp(mix(plane[at]!, plain * mix(tint[index]!, skinTint[index]!, 0.35), hairy))

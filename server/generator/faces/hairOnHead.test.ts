@@ -1,0 +1,54 @@
+import { canon } from '@server/generator/characters/face'
+import { hairLight } from '@server/generator/faces/hairLight'
+import { hairMask } from '@server/generator/faces/hairMask'
+import { hairOnHead } from '@server/generator/faces/hairOnHead'
+import type { SeenParts } from '@server/generator/faces/seenParts'
+import { faceStudy } from '@server/generator/faces/study'
+import { type Colour, emptyPicture, planesOf } from '@server/generator/pixels/picture'
+import { luminanceOf } from '@server/generator/pixels/values'
+import { expect, it } from 'vitest'
+
+const [width, height] = [400, 400]
+const face = faceStudy(Float32Array.from(canon.points.flatMap(([x, y, z]) => [200 + x * 13, 260 - y * 13, -z * 13])))
+const plane = (value: number) => new Float32Array(width * height).fill(value)
+
+/** Dark hair above a face, whose mask ends at row 60; one hair stands off to row 30. */
+function shareBefore(wallAt: (x: number, y: number) => number) {
+  const picture = emptyPicture(width, height)
+  const hair = plane(0)
+  const paint = (at: number, colour: Colour) => {
+    for (const [index, values] of planesOf(picture).entries()) values[at] = colour[index]!
+  }
+  for (let at = 0; at < hair.length; at++) {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    const isHair = y >= 60 && y < 150 && x > 60 && x < 340
+    hair[at] = isHair ? 1 : 0
+    const wall = wallAt(x, y)
+    const shine = y % 9 === 0 ? 0.3 : 0.12
+    paint(at, isHair ? [shine, shine * 0.8, shine * 0.7] : [wall, wall, wall * 0.95])
+    if (!isHair && y >= 30 && y < 60 && Math.abs(x - 200) < 2) paint(at, [0.12, 0.1, 0.08])
+  }
+  const none = plane(0)
+  const parts: SeenParts = {
+    ...{ face: none, eyes: none, brows: none, lips: none, mouth: none, things: none, clothes: none },
+    ...{ hair, skin: none, allSkin: none, facial: none, skinColour: [0.6, 0.4, 0.3], hairColour: [0.12, 0.1, 0.08] },
+  }
+  const study = { picture, light: luminanceOf(picture), person: plane(1), faces: [face] }
+  const mask = hairMask(study, face, parts, null)
+  const { share } = hairOnHead(study, face, parts, mask, hairLight(study, face, mask))
+  return (x: number, y: number) => share[y * width + x]!
+}
+
+it('finds a single hair that no mask shows, and leaves the wall beside it', () => {
+  const share = shareBefore(() => 0.8)
+  expect(share(200, 48)).toBeGreaterThan(0.7)
+  expect(share(225, 48)).toBeLessThan(0.02)
+  // Shine is no wall that shines through.
+  expect(share(200, 99)).toBeGreaterThan(0.95)
+})
+
+it('takes no dark pattern behind the head for hair', () => {
+  const share = shareBefore((x, y) => (x % 12 < 3 && y % 12 < 9 ? 0.12 : 0.6))
+  for (let x = 100; x < 190; x++) expect(share(x, 40)).toBeLessThan(0.1)
+  expect(share(200, 100)).toBeGreaterThan(0.95)
+})
