@@ -60,11 +60,11 @@ test('of a long clip one chooses the seconds that a sentence changes, and the pa
   await render(<ExportSheet session={session} result={false} />)
   await page.getByRole('button', { name: 'Export' }).click()
   await expect.poll(() => navigator().top?.kind).toBe('dialog')
-  navigator().pop(false)
+  navigator().pop(true)
   expect(exportOf(session.folder)).toBeUndefined()
   await page.getByRole('button', { name: 'Export' }).click()
   await expect.poll(() => navigator().top?.kind).toBe('dialog')
-  navigator().pop(true)
+  navigator().pop(false)
   await expect.poll(() => exportOf(session.folder)?.status).toBe('completed')
 
   await page.getByRole('button', { name: 'Cancel' }).click()
