@@ -5,6 +5,7 @@ import { characterPicture } from '@server/generator/characters/scene'
 import { characterOf } from '@server/generator/characters/sitter'
 import { personOf } from '@server/generator/faces/knownPerson'
 import { mainFace, studied } from '@server/generator/faces/study'
+import { luminanceOf } from '@server/generator/pixels/values'
 import { hex } from '@server/generator/render/colour'
 import { describe, expect, it } from 'vitest'
 
@@ -72,6 +73,19 @@ describe('a character like somebody in a picture', () => {
     }).toEqual(expected)
     expect(light(read.hair.light) > 0.5).toBe(drawn.hair === woman.hair)
   })
+})
+
+it('gives fair skin to a fair man in a dim picture without colours, and brown skin to a dark one', async () => {
+  const lightIn = async (skin: string) => {
+    const drawn = person(0.9, { skin, hair: coloured('black', 'side') })
+    const picture = await characterPicture([drawn], { width: 480, height: 600, colours: ['#f4f4f4', '#cfcfcf'] })
+    const dim = luminanceOf(picture).map((value) => value * 0.55)
+    const study = await studied({ ...picture, red: dim, green: dim, blue: dim })
+    const colours = await personOf(study, mainFace(study)!).colours()
+    return colours.skin[1]
+  }
+  expect(await lightIn('#eabb9a')).toBeGreaterThan(0.65)
+  expect(await lightIn('#6b3d27')).toBeLessThan(0.55)
 })
 
 it.each([

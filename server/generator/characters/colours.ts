@@ -4,7 +4,7 @@ import { leftEye, pointsAt, rightEye } from '@server/generator/faces/landmarks'
 import { type FaceParts, type FaceStudy, medianOf, type Study } from '@server/generator/faces/study'
 import { lightened } from '@server/generator/models/photos'
 import { brightness, hex, mixed, scaled } from '@server/generator/pixels/colour'
-import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { type Colour, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled } from '@server/generator/pixels/shapes'
 import type { Point } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
@@ -36,11 +36,20 @@ export const naturalSkin = (light: number): Colour => {
 export async function skinTone(
   study: Study,
   face: FaceStudy,
-  { face: inner, skin, skinColour, lips, mouth }: FaceParts,
-  hairColour: Colour | null,
+  { face: inner, skin, skinColour: ownColour, lips, mouth }: FaceParts,
+  ownHair: Colour | null,
   isShaded = false,
 ): Promise<Colour> {
-  const { picture, light } = study
+  const { light } = study
+  const around = light.filter((_, at) => at % 61 === 0).sort()
+  const amongAll = (share: number) => around[Math.floor(around.length * share)]!
+  const hasColours = Math.max(...ownColour) - Math.min(...ownColour) > 0.03
+  // Without colours only what is white beside the skin tells how dim the light was.
+  const exposure = hasColours ? 1 : clamp(0.88 / (amongAll(0.98) + 0.05), 1, 2.2)
+  const picture =
+    exposure > 1 ? mapPlanes(study.picture, (plane) => plane.map((value) => value * exposure)) : study.picture
+  const skinColour = scaled(ownColour, exposure)
+  const hairColour = ownHair && scaled(ownHair, exposure)
   const places: number[] = []
   for (let at = 0; at < light.length; at += 3) if (skin[at]! > 0.9 && inner[at]! > 0.9) places.push(at)
   places.sort((one, other) => light[one]! - light[other]!)
@@ -67,7 +76,6 @@ export async function skinTone(
   const lamp = lightOn(study, face, skinColour)
   const rose = lamp ? skinColour[2] / skinColour[1] / lamp[2] : 0
   // A photo without colours says nothing about that.
-  const hasColours = Math.max(...skinColour) - Math.min(...skinColour) > 0.03
   const pale = (hasColours ? 0.14 : 0) * smoothStep(rose, 0.83, 0.95) * smoothStep(brightness(skinColour), 0.32, 0.42)
   // Beside brown skin, hair is nearly black in any light.
   const beside = hairColour
@@ -76,15 +84,12 @@ export async function skinTone(
       smoothStep(brightness(skinColour), 0.38, 0.46)
     : 0
   // In a bright place fair skin is bright, too, unless brown hair or red lips tell that it only lies in the shade.
-  const around = light.filter((_, at) => at % 61 === 0).sort()
   const doubt = hairColour
     ? 0.34 * smoothStep(brightness(hairColour), 0.24, 0.18) * smoothStep(rosy, 0.1, 0.03)
     : isShaded
       ? 0
       : 0.16
-  const dim = places.length
-    ? doubt * smoothStep(lightAt(0.3) / (around[Math.floor(around.length * 0.9)]! + 0.05), 0.52, 0.42)
-    : 0
+  const dim = places.length ? doubt * smoothStep(lightAt(0.3) / (amongAll(0.9) + 0.05), 0.52, 0.42) : 0
   const bright = brightness(seen) + warmth + fair + Math.max(ruddy, pale, beside)
   const own = bright - Math.max(brown, dim) * smoothStep(bright, 0.42, 0.62)
   // Many faces lie in the shade: between light and dark the middle is the smallest mistake.
@@ -92,7 +97,7 @@ export async function skinTone(
   const tone = clamp(mix(own * 0.95 + shade, 0.8, smoothStep(own, 0.58, 0.72)), 0.24, 0.8)
   // Half of the way, as the whites are a little reddish themselves.
   const untinted = seen.map((value, channel) => value / mix(1, lamp?.[channel] ?? 1, 0.5)) as unknown as Colour
-  return mixed(scaled(untinted, tone / Math.max(0.05, brightness(untinted))), naturalSkin(tone), 0.65)
+  return mixed(scaled(untinted, tone / Math.max(0.05, brightness(untinted))), naturalSkin(tone), hasColours ? 0.65 : 1)
 }
 
 /** The colour of the lips, without what lies between them. */

@@ -7,12 +7,12 @@ import {
   figureEye,
 } from '@server/generator/characters/figure'
 import type { Person } from '@server/generator/characters/person'
+import { reachOf } from '@server/generator/characters/scene'
 import { characterOf } from '@server/generator/characters/sitter'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { fromPixels, type Picture } from '@server/generator/pixels/picture'
 import { pick, randomFrom } from '@server/generator/pixels/random'
 import { hex } from '@server/generator/render/colour'
-import type { Mesh } from '@server/generator/render/mesh'
 import { photographed } from '@server/generator/render/picture'
 
 const bases: readonly FigureBase[] = ['stand', 'shelf', 'box']
@@ -53,16 +53,4 @@ async function displayed(person: Person, seed: number, attempt: number): Promise
     1280,
   )
   return { ...fromPixels(shot), alpha: undefined }
-}
-
-/** How far something reaches to the sides and up. */
-function reachOf(meshes: readonly Mesh[]): [wide: number, high: number] {
-  let [wide, high] = [0, 0]
-  for (const { points, uv, surface } of meshes)
-    for (let at = 0; at < points.length; at += 3) {
-      if (surface.cut?.(uv[(at / 3) * 2]!, uv[(at / 3) * 2 + 1]!)) continue
-      wide = Math.max(wide, Math.abs(points[at]!))
-      high = Math.max(high, points[at + 1]!)
-    }
-  return [wide, high]
 }

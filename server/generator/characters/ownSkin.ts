@@ -141,8 +141,29 @@ export function ownSkinOf(picture: Picture, clean: Values, landmarks: Float32Arr
   }) as unknown as OwnSkin
 }
 
-/** Brows in clear paint; what a fringe hides of them goes on like the rest. */
-function browsFrom(light: Values, seen: Values, { browCores }: Zones): Values {
+/** How far a brow goes on the map, and the bow of its middle: all brows of the map have the same. */
+const browLine = (() => {
+  const [top, low] = [outline.rightBrow.slice(0, 5), outline.rightBrow.slice(5).toReversed()].map((line) =>
+    line.map(onMap),
+  ) as [Point[], Point[]]
+  const middle = top
+    .map(({ x, y }, index) => ({ x: (x + low[index]!.x) / 2, y: (y + low[index]!.y) / 2 }))
+    .sort((one, other) => one.x - other.x)
+  const [outer, over, inner] = [middle[0]!, middle[2]!, middle[4]!]
+  const half = (inner.x - outer.x) / 2
+  /** From -1 at the temple to 1 at the nose. */
+  const along = (x: number) => (x - outer.x) / half - 1
+  const [rise, turn] = [(inner.y - outer.y) / 2, along(over.x)]
+  const level = (outer.y + inner.y) / 2
+  const bow = (over.y - level - rise * turn) / (1 - turn * turn)
+  return { half, along, at: (place: number) => level + rise * place + bow * (1 - place * place) }
+})()
+
+/**
+ * Brows in clear paint, as one clean bow: how dark, thick, high and slanted it is comes from the photo, but not the frown
+ * or the fringe over it.
+ */
+function browsFrom(light: Values, seen: Values, { browCores, brows }: Zones): Values {
   let [sum, count] = [0, 1e-6]
   for (let at = 0; at < light.length; at++) {
     if (browCores[at]! < 0.9 || seen[at]! < 0.5) continue
@@ -150,10 +171,32 @@ function browsFrom(light: Values, seen: Values, { browCores }: Zones): Values {
     count++
   }
   const usual = Math.min(-0.3, sum / count)
-  return light.map((value, at) => {
-    const own = mix(usual * browCores[at]!, value, smoothStep(seen[at]!, 0.3, 0.8))
-    // The soft edge of thin brows would make them thick.
-    return Math.max(-3, Math.min(0, own - usual * 0.3) * 3)
+  let [all, lift, slant, spread] = [1e-6, 0, 0, 1e-6]
+  for (let at = 0; at < light.length; at++) {
+    const place = browLine.along(at % size)
+    if (brows[at]! < 0.1 || Math.abs(place) > 0.9) continue
+    const hairs = brows[at]! * seen[at]! * smoothStep(light[at]! / usual, 0.5, 0.9)
+    const away = Math.floor(at / size) - browLine.at(place)
+    all += hairs
+    lift += hairs * away
+    slant += hairs * away * place
+    spread += hairs * place * place
+  }
+  const isSeen = smoothStep(all, 100, 300)
+  const higher = clamp(lift / all, -7, 4) * isSeen
+  const steeper = clamp(slant / spread, -3, 3) * isSeen
+  // Dark ones stand out more than their hairs cover.
+  const thick =
+    clamp(mix(9, all / (browLine.half * 1.8), isSeen), 6, 11) * mix(0.75, 0.98, smoothStep(-usual, 0.4, 1.5))
+  const depth = clamp(usual * 2.6, -2.4, -1.2)
+  return light.map((_, at) => {
+    const column = at % size
+    const place = browLine.along(Math.min(column, size - 1 - column))
+    if (Math.abs(place) > 1.2) return 0
+    const away = Math.abs(Math.floor(at / size) - browLine.at(place) - higher - steeper * place)
+    // Full over the eye, and thin at the temple.
+    const wide = thick * smoothStep(place, -1.1, 0.1) ** 0.6 * Math.sqrt(smoothStep(place, 1.12, 0.7))
+    return depth * smoothStep(away, wide + 1.2, wide - 1.8) * smoothStep(place, 1.1, 0.6)
   })
 }
 
@@ -186,15 +229,19 @@ function dotsOf(light: Values): Values {
     const deep = [1, size, size + 1, size - 1].map(
       (way) => Math.min(soft[at + way * reach] ?? value, soft[at - way * reach] ?? value) - value,
     )
-    return -smoothStep(Math.min(...deep), 0.05, 0.2) * 0.9
+    return -smoothStep(Math.min(...deep), 0.09, 0.24) * 0.9
   })
 }
 
 /** Lays what somebody's skin has of its own on the drawn one. */
 export function withOwnSkin(own: OwnSkin, spot: Spot): void {
-  const [x, y] = [spot.u * size, spot.v * size]
-  const [red, green, blue] = own.map((plane) => Math.exp(readSoft(plane, size, size, x, y))) as [number, number, number]
-  spot.red *= red
+  // Every ray comes here: no lists.
+  const x = spot.u * size
+  const y = spot.v * size
+  const green = Math.exp(readSoft(own[1], size, size, x, y))
+  spot.red *= Math.exp(readSoft(own[0], size, size, x, y))
   spot.green *= green
-  spot.blue *= blue
+  spot.blue *= Math.exp(readSoft(own[2], size, size, x, y))
+  // Dark paint would look grey in the shine of the skin.
+  spot.gloss *= Math.min(1, green)
 }

@@ -16,13 +16,7 @@ export interface CharacterScene {
   colours: readonly [light: string, shade: string]
   /** Stands behind them instead of a soft wall. */
   ground?: Picture
-  /** 1 shows head and shoulders; hats need less. */
-  near?: number
-  /** The picture's middle, in centimetres up from usual. */
-  up?: number
   seed?: number
-  /** Where the face shall be, as it was in a photo; instead of `near` and `up`. */
-  face?: { x: number; y: number; size: number }
 }
 
 /** People who stand at the given places. */
@@ -36,38 +30,35 @@ export async function group(people: readonly (readonly [Person, Vec?])[], wind?:
   return all.flat()
 }
 
-/** A bust reaches about so far below the middle of its face, and its hair so far above, in centimetres. */
-const bustDepth = 24
-const hairHeight = 15
+/** How far something reaches to the sides and up; only what is above `from` counts. */
+export function reachOf(meshes: readonly Mesh[], from = Number.NEGATIVE_INFINITY): [wide: number, high: number] {
+  let [wide, high] = [0, 0]
+  for (const { points, uv, surface } of meshes)
+    for (let at = 0; at < points.length; at += 3) {
+      if (points[at + 1]! < from || surface.cut?.(uv[(at / 3) * 2]!, uv[(at / 3) * 2 + 1]!)) continue
+      wide = Math.max(wide, Math.abs(points[at]!))
+      high = Math.max(high, points[at + 1]!)
+    }
+  return [wide, high]
+}
 
-/** A bust ends on the picture's lower edge: above a long body it stands a little lower, and is a little larger. */
-function cameraAt({ x, y, size }: { x: number; y: number; size: number }, width: number, height: number): Camera {
-  const [own, filling] = [size / 14.5, (height - y) / bustDepth]
-  const scale = Math.max(own, Math.sqrt(own * filling))
-  const middle = Math.max(y, height - bustDepth * scale, Math.min(hairHeight * scale, height * 0.55))
-  return portraitCamera((41 * scale) / height, [-(x - width / 2) / scale, 1.6 + (middle - height / 2) / scale, 0])
+/** Heads as large as their hair and hats allow; the busts end below the lower edge. */
+function cameraFor(meshes: readonly Mesh[], isPair: boolean, width: number, height: number): Camera {
+  const low = isPair ? -29 : -21.5
+  const [wide, high] = reachOf(meshes, -9)
+  const opening = Math.max(38, high + 3 - low, (isPair ? 46 : Math.min(36, wide * 2.1)) * (height / width))
+  return portraitCamera(41 / opening, [0, low + opening / 2 + 1.6, 0])
 }
 
 /** One or two characters as a finished picture. */
 export async function characterPicture(people: readonly Person[], scene: CharacterScene): Promise<Picture> {
-  const {
-    width,
-    height,
-    colours,
-    near = people.length > 1 ? Math.min(0.8, (41 * width) / height / 54) : 1.05,
-    up = 0.5,
-    seed = 1,
-  } = scene
-  const places: (readonly [Person, Vec?])[] =
-    people.length > 1
-      ? people.map((person, index) => [person, [index ? 11.5 : -11.5, 0, index ? 0 : -4]])
-      : [[people[0]!]]
+  const { width, height, colours, seed = 1 } = scene
+  const isPair = people.length > 1
+  const meshes = await group(
+    people.map((person, index) => (isPair ? [person, [index ? 11.5 : -11.5, 0, index ? 0 : -4]] : [person])),
+  )
   const shot = photographed(
-    {
-      meshes: await group(places),
-      camera: scene.face ? cameraAt(scene.face, width, height) : portraitCamera(near, [0, up, 0]),
-      lamps: lampsOf({ ground: colours }),
-    },
+    { meshes, camera: cameraFor(meshes, isPair, width, height), lamps: lampsOf({ ground: colours }) },
     width,
     height,
   )

@@ -48,12 +48,8 @@ export async function characterOf(sitter: KnownPerson, { seed, costume, clothes 
   const turn = sitter.headTurn()
   // A tiny or turned head bends its hair, though less its hat, and a costume shows what a hat hid: stock hair looks
   // better then.
-  const isClear =
-    sitter.photoSize > (hat ? 40 : 55) &&
-    Math.abs(turn.yaw) < 56 &&
-    Math.abs(turn.pitch) < mostBent &&
-    !(hat && costume)
-  const seen = (isClear && (await sitter.ownHair())) || undefined
+  const isClear = sitter.photoSize > (hat ? 40 : 55) && Math.abs(turn.yaw) < 56 && Math.abs(turn.pitch) < mostBent
+  const seen = (isClear && !(hat && costume) && (await sitter.ownHair())) || undefined
   const white = man && age > 52 ? whiteBeard(study, face, await sitter.parts()) : null
   const brimmed = seen?.brimmed
   // Women seldom have as little hair as nothing but temples would make of them.
@@ -70,7 +66,7 @@ export async function characterOf(sitter: KnownPerson, { seed, costume, clothes 
   const lips = untinted(lipsIn(study.picture, looks.lips, looks.mouth) ?? skinColour, skinColour)
   return {
     ...plain,
-    shape: { ...plainFace, age: Math.round(clamp(age, 4, 90)), strong, own: sitter.features(), toy: 0.5 },
+    shape: { ...plainFace, age: Math.round(clamp(age, 4, 90)), strong, own: sitter.features(), toy: 1 },
     skin: hexOf(skin),
     eyes,
     hair: {
@@ -112,13 +108,13 @@ export async function characterOf(sitter: KnownPerson, { seed, costume, clothes 
           : null,
     // Whoever looks aside in the photo meets the viewer's eyes here, with the head only tilted a little.
     mimic: {
-      smile: laughs ? 0.45 : 0.7,
+      smile: laughs ? 0.55 : 0.85,
       open: 0,
       blink: 0,
-      brow: 0.25,
+      brow: 0.2,
       look: [0, 0],
     },
-    turn: { yaw: 0, pitch: 0, roll: clamp(turn.roll * 0.7, -9, 9) },
+    turn: { yaw: 0, pitch: 0, roll: clamp(turn.roll * 0.5, -6, 6) },
   }
 }
 

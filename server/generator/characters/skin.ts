@@ -71,10 +71,10 @@ export async function skinSurface(look: SkinLook, form: FaceForm): Promise<Surfa
   return {
     paint(spot) {
       sample(picture, spot)
-      if (look.own) withOwnSkin(look.own, spot)
       spot.soft = 1
       spot.gloss = mix(0.1, 0.05, oldAge) + childhood * 0.02
       spot.tight = 14
+      if (look.own) withOwnSkin(look.own, spot)
     },
   }
 }

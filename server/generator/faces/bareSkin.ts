@@ -104,22 +104,31 @@ function lightOn(source: Values, known: Values, facing: readonly [Values, Values
     sum += known[at]! * source[at]!
   }
   const mean = sum / weight
-  let slopes: Slopes = usualLight
+  // Sums over the whole skin, so that no round has to look at it again.
+  const together = facing.map(() => [0, 0, 0])
+  const light = [0, 0, 0]
+  for (let at = 0; at < source.length; at += 3) {
+    const share = known[at]!
+    if (share < 0.01) continue
+    const off = source[at]! / (mean + 1e-3) - 1
+    for (let one = 0; one < 3; one++) {
+      const own = share * facing[one]![at]!
+      light[one]! += own * off
+      for (let other = 0; other < 3; other++) together[one]![other]! += own * facing[other]![at]!
+    }
+  }
+  const slopes = [...usualLight] as [number, number, number]
   // Each slope in turn takes what the others leave, drawn towards what light mostly does.
   for (let round = 0; round < 12; round++) {
-    slopes = slopes.map((_, index) => {
-      const [one, two] = [0, 1, 2].filter((other) => other !== index) as [number, number]
-      let [squares, rest] = [weight * habit, weight * habit * usualLight[index]!]
-      for (let at = 0; at < source.length; at += 3) {
-        const share = known[at]!
-        if (share < 0.01) continue
-        const off = source[at]! / (mean + 1e-3) - 1
-        const own = facing[index]![at]!
-        squares += share * own * own
-        rest += share * own * (off - slopes[one]! * facing[one]![at]! - slopes[two]! * facing[two]![at]!)
-      }
-      return clamp(rest / squares, lowest[index]!, 1.1)
-    }) as unknown as Slopes
+    const before = slopes.slice()
+    for (const [index, usual] of usualLight.entries()) {
+      const others = before.reduce(
+        (sum, slope, other) => (other === index ? sum : sum + slope * together[index]![other]!),
+        0,
+      )
+      const rest = weight * habit * usual + light[index]! - others
+      slopes[index] = clamp(rest / (weight * habit + together[index]![index]!), lowest[index]!, 1.1)
+    }
   }
   return [mean, slopes]
 }

@@ -33,9 +33,7 @@ export async function charactersOf(
   const people = []
   for (const sitter of sitters) people.push(await characterOf(sitter, wishes))
   const { ground } = await placeFor(style, width, height, seed)
-  // Hats and helmets belong into the picture as well.
-  const room = role && { near: people.length > 1 ? 0.66 : 0.84, up: 3 }
-  return characterPicture(people, { width, height, ground, colours: coloursOf(ground), seed, ...room })
+  return characterPicture(people, { width, height, ground, colours: coloursOf(ground), seed })
 }
 
 /** The light of the upper half and of the lower half. */
