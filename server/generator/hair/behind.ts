@@ -3,9 +3,9 @@ import { type Head, isBesideFace } from '@server/generator/hair/head'
 import { hiddenByHair, withCollar, withLostLocks } from '@server/generator/hair/hidden'
 import { bodyBehind, middleOf } from '@server/generator/hair/shoulders'
 import { blended } from '@server/generator/pixels/blend'
-import { mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { spanned } from '@server/generator/pixels/spanned'
-import { blurred, combine } from '@server/generator/pixels/values'
+import { blurred, combine, product } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export interface BehindHair {
@@ -42,7 +42,7 @@ export function behindHair(known: Head, person: Values): BehindHair {
   const place = continued(head, {
     seen: hole.map((_, at) => (isWall(at) ? 1 : 0)),
     open: onPlace,
-    fineness: 0.3,
+    fineness: 0.8,
     isLevel: true,
   })
 
@@ -50,7 +50,10 @@ export function behindHair(known: Head, person: Values): BehindHair {
   const cloth = parts.clothes.map((value, at) => (hole[at] || hair(at) ? 0 : smoothStep(value, 0.8, 1)))
   const skin = bareBody(head, hole)
   const clothed = continued(head, { seen: cloth, open: onBody, fineness: 0.12 })
-  const bare = continuedSkin(head, onBody, skin, body)
+  // Beside hair skin lies in its shade, which would go on as a stain.
+  const shade = blurred(hole, width, height, size * 0.07)
+  const lit = skin.map((value, at) => (shade[at]! < 0.22 ? value : 0))
+  const bare = continuedSkin(head, lit.includes(1) ? lit : skin, body)
   const isSkin = skinBehind(head, { skin, cloth, open: onBody })
   const seam = blurred(
     isSkin.map((value, at) => (value > 0.5 && head.down[at]! < neckline(head.across[at]!) ? 1 : 0)),
@@ -60,14 +63,34 @@ export function behindHair(known: Head, person: Values): BehindHair {
   )
   const wholeBody = blended(clothed, bare, seam)
   const line = blurred(body, width, height, Math.max(0.7, size * 0.007))
+  const shaded = shadedSkin(head, { skin, hole, shade, bare })
   const thought = blended(
     place,
-    wholeBody,
-    line.map((value, at) => (hole[at] ? smoothStep(value, 0.2, 0.8) : 0)),
+    blended(wholeBody, bare, shaded.map(Math.ceil)),
+    line.map((value, at) => (shaded[at] ? 1 : hole[at] ? smoothStep(value, 0.2, 0.8) : 0)),
   )
   // Around the hair the photo itself goes over into it.
-  const soft = blurred(hole, width, height, size * 0.02)
-  return { picture: thought, hole: hole.map((value, at) => value * smoothStep(soft[at]!, 0.5, 0.97)) }
+  const open = combine(hole, shaded, Math.max)
+  const soft = blurred(open, width, height, size * 0.02)
+  return { picture: thought, hole: open.map((value, at) => (hole[at] ? smoothStep(soft[at]!, 0.5, 0.97) : value)) }
+}
+
+/** How much of the seen skin goes with the hair, whose shade lies on it. */
+function shadedSkin(
+  head: Head,
+  { skin, hole, shade, bare }: { skin: Values; hole: Values; shade: Values; bare: Picture },
+): Values {
+  const { picture, face } = head
+  // Of a hand the outlines of its fingers would go.
+  if (showsHand(head, skin, hole)) return new Float32Array(hole.length)
+  const away = combine(bare.green, picture.green, (one, other) => Math.abs(one - other))
+  const unlike = blurred(away, picture.width, picture.height, face.size * 0.02)
+  return skin.map((value, at) => {
+    if (hole[at] || !value) return 0
+    // What differs much is no shade, but a chain or a fold; only the last of a lock does so right beside it.
+    const calm = value * smoothStep(shade[at]!, 0.01, 0.3) * smoothStep(unlike[at]!, 0.1, 0.04)
+    return Math.max(calm, smoothStep(shade[at]!, 0.25, 0.45))
+  })
 }
 
 /** Skin of neck and shoulders that surely is seen; hands before them and the face have a light of their own. */
@@ -80,6 +103,19 @@ function bareBody(head: Head, hole: Values): Values {
       ? 0
       : smoothStep(value, 0.8, 1),
   )
+}
+
+/** Necks are smooth; fingers have outlines. */
+function showsHand({ picture: { width, height, green }, face: { size } }: Head, skin: Values, hole: Values): boolean {
+  const beside = blurred(hole, width, height, size * 0.02)
+  const even = blurred(green, width, height, size * 0.015)
+  let [smooth, lines] = [0, 0]
+  for (let at = 0; at < green.length; at++) {
+    if (skin[at]! < 0.9 || beside[at]! > 0.02) continue
+    if (Math.abs(green[at]! / even[at]! - 1) > 0.06) lines++
+    else smooth++
+  }
+  return smooth > 0.05 * size ** 2 && lines > 0.03 * smooth
 }
 
 /** Necklines and straps go on to where they are seen again; what hair hides wholly is like the other side of the body. */
@@ -102,13 +138,23 @@ function skinBehind(
   return spanned([skin], sure, width, height)[0]!
 }
 
-/** Skin is round: towards its outline it turns away from the light. */
-function continuedSkin(head: Head, open: Values, seen: Values, body: Values): Picture {
-  const { picture, face } = head
-  const inner = blurred(body, picture.width, picture.height, face.size * 0.05)
-  return mapPlanes(continued(head, { seen, open, fineness: 0.05 }), (plane) =>
-    plane.map((value, at) => (open[at] ? clamp(value * mix(0.8, 1, smoothStep(inner[at]!, 0.45, 0.98))) : value)),
+/** Skin is calm: its light goes on softly from where no hair throws its shade, and turns away towards its outline. */
+function continuedSkin({ picture, face: { size }, parts }: Head, seen: Values, body: Values): Picture {
+  const { width, height } = picture
+  const soft = (values: Values, reach: number) => blurred(values, width, height, size * reach)
+  const share = soft(seen, 0.06)
+  const inner = soft(body, 0.05)
+  const even = planesOf(picture).map((plane) =>
+    combine(soft(product(plane, seen), 0.06), share, (sum, near) => sum / (near + 1e-5)),
   )
+  // Where the neck is seen, it has its own shade under the jaw.
+  const under = combine(soft(parts.face, 0.09), soft(seen, 0.12), (jaw, own) =>
+    mix(1, 0.72, smoothStep(jaw, 0, 0.5) * smoothStep(own, 0.4, 0)),
+  )
+  const [red, green, blue] = spanned(even, seen, width, height).map((plane) =>
+    plane.map((value, at) => clamp(value * under[at]! * mix(0.75, 1, smoothStep(inner[at]!, 0.45, 0.98)))),
+  ) as [Values, Values, Values]
+  return { ...picture, red, green, blue }
 }
 
 /** The picture with more of one stuff; `fineness` is a share of the face's size. */

@@ -1,7 +1,7 @@
 import type { Values } from '@server/generator/pixels/picture'
 import { type Random, randomFrom } from '@server/generator/pixels/random'
 import { spanned } from '@server/generator/pixels/spanned'
-import { blurred, combine, product, reducedValues } from '@server/generator/pixels/values'
+import { blurred, combine, product, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 
 /** Patches reach so many pixels to each side, at every size of the picture. */
 const reach = 3
@@ -30,11 +30,7 @@ export interface Stuff {
  */
 export function carriedOn(planes: Values[], stuff: Stuff): Values[] {
   const { width, height, seen, open, fineness } = stuff
-  const near = blurred(seen, width, height, fineness)
-  const even = planes.map((plane) =>
-    combine(blurred(product(plane, seen), width, height, fineness), near, (sum, share) => sum / (share + 1e-4)),
-  )
-  const light = spanned(even, seen, width, height)
+  const { even, light } = stuff.isLevel ? levelLight(planes, stuff) : evenLight(planes, seen, width, height, fineness)
   const detail = planes.map((plane, channel) =>
     plane.map((value, at) => (seen[at]! > 0.5 ? value - even[channel]![at]! : 0)),
   )
@@ -43,6 +39,45 @@ export function carriedOn(planes: Values[], stuff: Stuff): Values[] {
     const own = copied[channel]!
     return plane.map((value, at) => (open[at] ? value + own[at]! : planes[channel]![at]!))
   })
+}
+
+/** The light where the stuff is seen, and how it goes on from there. */
+function evenLight(planes: Values[], seen: Values, width: number, height: number, fineness: number, known = seen) {
+  const near = blurred(seen, width, height, fineness)
+  const even = planes.map((plane) =>
+    combine(blurred(product(plane, seen), width, height, fineness), near, (sum, share) => sum / (share + 1e-4)),
+  )
+  return { even, light: spanned(even, known, width, height) }
+}
+
+/** So many times farther does a place reach sideways than upwards. */
+const level = 10
+
+/** A dark hill stays below the sky, and each side of somebody is like what is right beside it. */
+function levelLight(planes: Values[], { width, height, seen, fineness, middle }: Stuff) {
+  const across = Math.ceil(width / level)
+  const narrow = (values: Values) => reducedValues(values, width, height, across, height)
+  const wide = (values: Values) => stretchedValues(values, across, height, width, height)
+  const known = narrow(seen)
+  const own = planes.map((plane) => combine(narrow(product(plane, seen)), known, (sum, share) => sum / (share + 1e-4)))
+  const [left, right] = [-1, 1].map((side) =>
+    // The other side only tells where nothing is seen of this one.
+    evenLight(
+      own,
+      known,
+      across,
+      height,
+      fineness / level,
+      known.map((value, at) => (((at % across) * level - middle) * side > 0 ? value : value * 1e-3)),
+    ),
+  )
+  return {
+    even: left!.even.map(wide),
+    light: left!.light.map((plane, channel) => {
+      const [one, other] = [wide(plane), wide(right!.light[channel]!)]
+      return one.map((value, at) => (at % width < middle ? value : other[at]!))
+    }),
+  }
 }
 
 /** One size of the picture. On its right the same lies mirrored: patches may come from there as well. */

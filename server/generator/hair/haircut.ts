@@ -65,10 +65,10 @@ const chest = { below: 0.5, hidden: 0.1, bare: 0.5 }
 
 /** Somebody whose hair ends above this on one side is seen from the side or from behind, and so are the shoulders. */
 const leastBothSides = -0.4
-/** Blown further aside than this, hair leaves single locks in the air. */
-const mostAside = 1.5
+/** Blown further aside than this above the shoulders, hair leaves single locks in the air. */
+const mostAside = 1.45
 const farthestOf = ({ reach }: Fall) =>
-  Math.max(...Array.from({ length: 40 }, (_, row) => Math.max(reach(-1, row / 20), reach(1, row / 20))))
+  Math.max(...Array.from({ length: 20 }, (_, row) => Math.max(reach(-1, row / 20), reach(1, row / 20))))
 
 export type Refusal = 'short' | 'hidden' | 'same' | 'curly' | 'crowded'
 
@@ -118,10 +118,9 @@ export async function withHaircut(head: Head, cut: Haircut, behind: () => Promis
   const moved = cut.sleek ? combed(head, own) : own
   const hair = shaped(head, moved, cut, fall, line)
   const ended = isCut && !cut.longer ? withEnds(head, hair, { line, ragged: cut.ragged ?? 0.05, fall }) : hair.alpha
-  const alpha = withoutCrumbs(
-    head,
-    isFuller ? ended : combine(besideFace(head, ended), ears, (value, ear) => value * (1 - ear)),
-  )
+  const free = isFuller ? ended : combine(besideFace(head, ended), ears, (value, ear) => value * (1 - ear))
+  // Combed hair can hang below an ear by strands too thin to be seen.
+  const alpha = cut.sleek ? free : withoutCrumbs(head, free)
   const top = cut.wave ? shaded(head, hair, cut.wave) : hair
 
   const hole = thought && (isCut && !cut.longer ? thought.hole : leftBehind(head, thought.hole, alpha))
@@ -132,7 +131,7 @@ export async function withHaircut(head: Head, cut: Haircut, behind: () => Promis
   const cast = blurred(alpha, width, height, size * 0.06)
   const below = mapPlanes(copyOf(bare), (plane) =>
     plane.map((value, at) =>
-      hole?.[at] ? value * (1 - 0.4 * cast[at]! * smoothStep(Math.abs(across[at]!), 0.8, 0.5)) : value,
+      hole?.[at] ? value * (1 - 0.4 * hole[at] * cast[at]! * smoothStep(Math.abs(across[at]!), 0.8, 0.5)) : value,
     ),
   )
   const ends = mapPlanes(top, (plane) =>

@@ -1,5 +1,5 @@
 import { type Head, leastStraight, straightness } from '@server/generator/hair/head'
-import { withCollar } from '@server/generator/hair/hidden'
+import { withCollar, withLostLocks } from '@server/generator/hair/hidden'
 import type { Values } from '@server/generator/pixels/picture'
 import { expect, test } from 'vitest'
 
@@ -38,6 +38,20 @@ test('a dark collar that passes for skin is cloth, the shade on a bare neck is n
   }
   expect(clothAt(side)).toEqual([1, 1, true])
   expect(clothAt(170)).toEqual([0, 1, false])
+})
+
+test("a dark lock on plain cloth is hair, dark stripes are the cloth's own", () => {
+  const hair = plane((x, y) => (x < 40 && y < 120 ? 1 : 0))
+  const clothes = plane((x, y) => (!hair[y * side + x] && y > 60 ? 1 : 0))
+  const hairAt = (isDark: (x: number) => boolean) => {
+    const light = plane((x, y) => (hair[y * side + x] || isDark(x) ? 0.1 : 0.9))
+    return withLostLocks(
+      headWith(light, { hair, allHair: hair, clothes }),
+      plane(() => 1),
+    )[90 * side + 52]
+  }
+  expect(hairAt((x) => x > 48 && x < 56)).toBe(1)
+  expect(hairAt((x) => x % 16 < 8)).toBe(0)
 })
 
 test.each([

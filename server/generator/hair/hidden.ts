@@ -27,18 +27,22 @@ export function hiddenByHair(head: Head, person: Values): Values {
   const skin = parts.allSkin.map((value, at) => (value > 0.8 && !hole[at] && isBelowFace(head, at) ? 1 : 0))
   const onSkin = lightOn(skin)
   const { mean } = statisticsOf(light, skin)
-  const isDark = (at: number) => light[at]! < Math.max(onSkin[at]! * 0.9, mean * 0.62)
+  // Farther from the hair it is the shade under the jaw that is as dark as this.
+  const isDark = (at: number) => light[at]! < Math.max(onSkin[at]! * 0.9, around[at]! > 0.3 ? mean * 0.62 : 0)
   const hairs = soft(
     skin.map((value, at) => (value && around[at]! > 0.02 && isDark(at) ? 1 : 0)),
     0.01,
   )
-  return hole.map((value, at) => {
+  const all = hole.map((value, at) => {
     if (value || parts.face[at]! > 0.1) return value
     const isShaded = cloth[at]! && around[at]! > 0.03 && onCloth[at]! < shade
     // Beside hair, what is neither cloth nor skin for sure is its shade or a loose lock.
     const isUnsure = !cloth[at] && !skin[at] && person[at]! > 0.5 && around[at]! > 0.1 && down[at]! > chin + 0.05
     return isShaded || isUnsure || hairs[at]! > 0.15 || beside[at]! > 0.6 ? 1 : 0
   })
+  // Specks of cloth between locks would be left in the air.
+  const near = soft(all, 0.05)
+  return all.map((value, at) => (near[at]! > 0.8 && parts.face[at]! < 0.1 ? 1 : value))
 }
 
 /** Neck and shoulders; a hand at the cheek is none of them. */
@@ -113,12 +117,21 @@ export function withLostLocks({ picture, face: { size }, parts }: Head, person: 
     // A third of the way from the wall's own colour to that of the hair.
     return away > 0.01 && like < away * 0.66
   }
+  // Cloth has to look much more like hair than like itself.
+  const isLikely = (at: number) => awayFrom(hair, at) < awayFrom(cloth, at) * mix(1, 0.2, parts.clothes[at]!)
+  let [plain, alike] = [1, 0]
+  for (let at = 0; at < person.length; at++) {
+    if (parts.clothes[at]! < 0.9 || close[at]! > 0.004) continue
+    plain++
+    if (isLikely(at)) alike++
+  }
+  // Dark stripes and prints are its own.
+  const isPrinted = alike > plain * 0.04
   return parts.hair.map((value, at) => {
     if (value < 0.5 && isLoose(at)) return 0.6
     if (value > 0.9 || near[at]! < 0.01 || parts.allSkin[at]! + parts.face[at]! > 0.3) return value
-    // Cloth has to look much more like hair than like itself.
-    const likely = awayFrom(hair, at) < awayFrom(cloth, at) * mix(1, 0.2, parts.clothes[at]!)
-    return likely ? Math.max(value, person[at]!) : value
+    if (isPrinted && parts.clothes[at]! > 0.5) return value
+    return isLikely(at) ? Math.max(value, person[at]!) : value
   })
 }
 

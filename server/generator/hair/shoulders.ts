@@ -5,9 +5,9 @@ import { spanned } from '@server/generator/pixels/spanned'
 import { blurred, product } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
-/** In shares of the face's size: half a neck, where it leaves the head, and the end of a shoulder that nothing shows. */
-const neck = { out: 0.33, below: 0.02 }
-const shoulder = { out: 1.08, below: 0.72 }
+/** In shares of the face's size: half a neck, how far below the chin it stands free, and the end of a hidden shoulder. */
+const neck = { out: 0.32, below: 0.2 }
+const shoulder = { out: 1.08, below: 0.65 }
 
 /** The column of the neck: a head leans on it, and the chin of a turned one stands beside it. */
 export const middleOf = (face: FaceStudy): number => {
@@ -108,9 +108,13 @@ function freeBelow(seen: Values, hole: Values, width: number, height: number, si
 
 /** From the neck the line falls steeply, then runs out to the shoulder, and down over an arm. */
 function heightAt(out: number, first: typeof neck, points: (typeof neck)[]): number {
-  if (out < neck.out) return neck.below - 0.35
+  if (out < neck.out) return -0.35
   if (out < first.out)
-    return mix(neck.below, first.below, ((out - neck.out) / Math.max(0.05, first.out - neck.out)) ** 0.45)
+    return mix(
+      Math.min(neck.below, first.below),
+      first.below,
+      ((out - neck.out) / Math.max(0.05, first.out - neck.out)) ** 0.6,
+    )
   const next = points.findIndex((point) => point.out >= out)
   if (next > 0) {
     const [one, other] = [points[next - 1]!, points[next]!]
