@@ -1,5 +1,7 @@
-import { peopleMeant } from '@server/generator/edits'
+import { editedByWords, peopleMeant } from '@server/generator/edits'
+import { natureIn } from '@server/generator/looks/nature'
 import type { Somebody } from '@server/generator/models/people'
+import { emptyPicture, planesOf } from '@server/generator/pixels/picture'
 import { readWish } from '@server/generator/words/wish'
 import { expect, test } from 'vitest'
 
@@ -20,4 +22,35 @@ test.each([
   ['remove the child', [child]],
 ])('%s', (words, meant) => {
   expect(peopleMeant([fromBehind, main, child], readWish(words))).toEqual(meant)
+})
+
+test.each(['black and white, but keep the red', 'make it black and white except the red'])('%s', async (words) => {
+  const picture = emptyPicture(120, 80, [0.1, 0.3, 0.7])
+  for (let at = 0; at < picture.red.length; at++)
+    if (at % 120 < 60) for (const [index, plane] of planesOf(picture).entries()) plane[at] = [0.8, 0.1, 0.1][index]!
+  const { picture: result, missing } = await editedByWords(picture, words, { seed: 1, others: [] })
+  const [left, right] = [20, 100].map((x) => planesOf(result).map((plane) => plane[40 * 120 + x]!)) as [
+    number[],
+    number[],
+  ]
+  expect(left[0]! - left[1]!).toBeGreaterThan(0.6)
+  expect(Math.max(...right) - Math.min(...right)).toBeLessThan(0.01)
+  expect(missing).toEqual([])
+})
+
+test.each([
+  ['make the grass greener', 'grass'],
+  ['make the water blue, please', 'water'],
+  ['make the trees orange', 'plants'],
+  ['make the lake look nicer', undefined],
+  ['make the car green', undefined],
+])('"%s" colours %s', (words, kind) => expect(natureIn(words)?.kind).toBe(kind))
+
+test.each(['make the room brighter', 'lighten up the room'])('%s: the room that is there', async (words) => {
+  const room = emptyPicture(120, 80)
+  for (const plane of planesOf(room))
+    for (let at = 0; at < plane.length; at++) plane[at] = 0.1 + ((at % 120) / 120) * 0.6
+  const { picture } = await editedByWords(room, words, { seed: 1, others: [] })
+  const row = Array.from(picture.red.subarray(0, 120))
+  expect(row.every((value, x) => value > room.red[x]! && (x === 0 || value >= row[x - 1]!))).toBe(true)
 })

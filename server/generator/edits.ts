@@ -9,31 +9,38 @@ import { closeUp, personIn, personOf } from '@server/generator/faces/knownPerson
 import { type FaceStudy, headsIn, type Study, studied, type Wearer } from '@server/generator/faces/study'
 import { swapped } from '@server/generator/faces/swap/swap'
 import { cutSubject, needSubject, subjectOf, vehicleIn, wearerOf, wholly } from '@server/generator/found'
+import { inOwnColours } from '@server/generator/looks/inOwnColours'
 import { looked } from '@server/generator/looks/looks'
+import { inColourOfNature, natureIn } from '@server/generator/looks/nature'
 import { inAutumn } from '@server/generator/looks/season'
 import { withThings } from '@server/generator/marked'
 import { groupIn, personWith, type Somebody } from '@server/generator/models/people'
-import { cleaned, lightened } from '@server/generator/models/photos'
+import { lightened } from '@server/generator/models/photos'
 import { paintIn } from '@server/generator/paint'
 import { joined, movedPerson, type Way, withoutPeople } from '@server/generator/people/arranged'
 import { type Cloth, dressed, repainted } from '@server/generator/people/cloth'
 import { garmentOf } from '@server/generator/people/garment'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
 import { beforeWall, placedIn, softBehind } from '@server/generator/people/setting'
+import { blended } from '@server/generator/pixels/blend'
 import { graded, greyOf } from '@server/generator/pixels/colour'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
-import { luminanceOf } from '@server/generator/pixels/values'
+import { luminanceOf, merged } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
+import { withoutRedEyes } from '@server/generator/portraits/mended'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
-import { clearer } from '@server/generator/repair/enhance'
+import { clearer, denoised } from '@server/generator/repair/enhance'
 import { without } from '@server/generator/repair/inpaint'
+import { inMoreLight } from '@server/generator/repair/levels'
 import { restored } from '@server/generator/repair/restore'
 import { inLightOf, noSky, withSky } from '@server/generator/repair/sky'
 import { inWinter } from '@server/generator/repair/winter'
-import { planScene } from '@server/generator/scenes/scene'
+import type { Weather } from '@server/generator/scenes/daylight'
+import { planScene, skyFor } from '@server/generator/scenes/scene'
 import { withWeather } from '@server/generator/scenes/weather'
-import { askedFor } from '@server/generator/words/meaning/asked'
+import { inEnglish } from '@server/generator/words/languages'
+import { type Asked, askedFor } from '@server/generator/words/meaning/asked'
 import { isFamiliar } from '@server/generator/words/meaning/meant'
 import {
   beards,
@@ -42,6 +49,7 @@ import {
   looks,
   orders,
   type Part,
+  type Place,
   parts,
   places,
   removing,
@@ -62,6 +70,12 @@ import {
   usualColour,
 } from '@server/generator/wornByWords'
 import { GenerationError, unknownWish } from '@server/jobs/generator'
+import { smoothStep, sumOf } from '@/platform/numbers'
+
+/** What people ride or sit on, beside cars. */
+const ridden = ['motorcycle', 'motorbike', 'scooter', 'bicycle', 'bike', 'boat', 'ship', 'sofa', 'couch']
+/** A smaller share of a photo is a bag or the leg of a chair, and nothing that people sit on. */
+const leastThing = 0.02
 
 /** Of hair in a larger picture, in pixels, only the person's part is looked at: all of it would take two gigabytes. */
 const mostDyed = 6_000_000
@@ -75,6 +89,8 @@ class Bench {
   readonly unmet: string[] = []
   /** Something in it is drawn, and no photo. */
   drawing = false
+  /** The photo before it became grey: something of it may keep its colours. */
+  coloured: Study | null = null
   #people: Promise<Somebody[]> | null = null
 
   constructor(study: Study, shop: Workshop, seed: number) {
@@ -128,9 +144,19 @@ class Bench {
 
   /** What a photo without people is of. Of a car before a house that is the car, when the words name one. */
   async thing(wish: Wish): Promise<Values | null> {
-    const isVehicle = wish.has(...orders.vehicle)
-    const found = (await this.people()).length ? null : await subjectOf(this.study.picture)
-    return found && isVehicle ? vehicleIn(this.study.picture, found) : found
+    return this.#meant(wish, (await this.people()).length ? null : await subjectOf(this.study.picture))
+  }
+
+  /** What people sit on, or stand with: what is seen of it beside them. */
+  async thingWithPeople(wish: Wish): Promise<Values | null> {
+    const { picture, person } = this.study
+    const subject = await subjectOf(picture)
+    const thing = subject?.map((value, at) => value * smoothStep(person[at]!, 0.5, 0.05))
+    return this.#meant(wish, thing && sumOf(thing) > thing.length * leastThing ? thing : null)
+  }
+
+  async #meant(wish: Wish, found: Values | null): Promise<Values | null> {
+    return found && wish.has(...orders.vehicle) ? vehicleIn(this.study.picture, found) : found
   }
 
   /** Whose face a wish is about: everybody's, those on a side, the tapped one, or else the largest. */
@@ -153,15 +179,41 @@ class Bench {
   }
 }
 
+/** What a flash does to eyes; nobody else asks for less red in them. */
+const redEyes =
+  /(?:\b(?:and|also|please|can you|could you) )*\b(?:remove|fix|correct|get rid of|take away|take out|no|without|reduce)\b(?: the| my| his| her| our| their| these| those)?[ -]red[ -]?eyes?(?: effect)?\b/gi
+
+async function withoutFlash(bench: Bench): Promise<boolean> {
+  const { picture, faces } = bench.study
+  const result = faces.reduce(withoutRedEyes, picture)
+  const isChanged = result.red.some((value, at) => value !== picture.red[at])
+  return bench.put(isChanged ? result : null)
+}
+
 /** Changes a photo as a sentence asks. Whatever it does not name stays as it is. */
 export async function editedByWords(picture: Picture, prompt: string, shop: Workshop): Promise<Edited> {
   const bench = new Bench(await studied(picture), shop, seedOf(readWish(prompt).text, shop.seed))
-  const asked = askedFor(prompt)
-  const missing: string[] = [...asked.missing]
   let done = false
-  for (const { english, written } of asked.parts) {
+  const wanted = prompt.replace(redEyes, '')
+  if (wanted !== prompt) {
+    done = await withoutFlash(bench)
+    if (!done) throw unknownWish(prompt.match(redEyes) ?? [])
+  }
+  const nature = natureIn(wanted)
+  if (nature) {
+    done = await bench.put(await inColourOfNature(bench.study, nature))
+    if (!done) throw unknownWish([nature.written])
+  }
+  const rest = nature ? inEnglish(wanted).replace(nature.written, '') : wanted
+  if (done && !/\p{L}{3}/u.test(rest)) return { picture: bench.study.picture }
+  const asked = askedFor(rest)
+  const missing: string[] = [...asked.missing]
+  for (const { english, written } of asked.parts.flatMap(withException)) {
     const wish = readWish(english, prompt)
-    if (wish.has('keep')) continue
+    if (wish.has('keep')) {
+      if (bench.coloured && !(await keptColours(bench, bench.coloured, wish))) missing.push(...wish.meant())
+      continue
+    }
     const isDone = await changed(bench, wish)
     done ||= isDone
     // "A photo of my grandma" has her in it already.
@@ -181,6 +233,20 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
   return { picture: bench.study.picture, missing: eachOnce(missing), drawing: bench.drawing || undefined }
 }
 
+/** "Black and white except the red car" is two wishes: what comes last keeps its colours. */
+function withException({ english, written }: Asked['parts'][number]): Asked['parts'] {
+  const [, all, kept] = /^(.*?)\b(?:except|apart|but|(?:with )?only)\b(.+)$/i.exec(english) ?? []
+  return all && kept && readWish(all).has(...orders.grey)
+    ? [
+        { english: all, written },
+        { english: `keep ${kept}`, written },
+      ]
+    : [{ english, written }]
+}
+
+const keptColours = async (bench: Bench, before: Study, wish: Wish): Promise<boolean> =>
+  bench.put(await inOwnColours(bench.study.picture, before, bench.faces(wish), wish))
+
 /** "Bob" is told with "bob haircut" already. */
 const eachOnce = (words: string[]): string[] =>
   [...new Set(words)].filter((one, _, all) => !all.some((other) => other !== one && ` ${other} `.includes(` ${one} `)))
@@ -193,6 +259,10 @@ async function changed(bench: Bench, wish: Wish): Promise<boolean> {
   if (await exchanged(bench, wish)) return true
   const isMoved = wish.has(...orders.move) && (await moved(bench, wish))
   const words = wish.all(parts)
+  const { picture } = bench.study
+  // "Remove the background and make it yellow": what was taken away is meant.
+  if (picture.alpha && wish.colours.length && !words.length)
+    return bench.put({ ...beforeWall(picture, picture.alpha, wish.colours[0]!), alpha: undefined })
   // "Make her a redhead" is about the hair, too.
   const isHair = !words.includes('hair') && wish.has('blonde', 'brunette', 'redhead')
   const named: Part[] = isHair ? [...words, 'hair'] : words
@@ -235,7 +305,7 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
     await put((picture) => thing && without(picture, wholly(thing, picture.width, picture.height)))
   }
   if (named.includes('damage')) await put((picture) => restored(picture, shop.watch))
-  if (named.includes('noise')) await put((picture) => cleaned(picture))
+  if (named.includes('noise')) await put((picture) => denoised(picture, 1.6))
   if (named.includes('shake')) await put((picture) => clearer(picture, shop.watch))
   // What can't be taken away is no wish for a nicer photo.
   if (!done) wish.unmet(...removing)
@@ -316,7 +386,8 @@ async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Promise<Pa
   const old = wish.colours.length > 1 ? wish.colours[0] : undefined
   const done = {
     thing: async () => {
-      const thing = await bench.thing(wish)
+      const isLarge = wish.has(...orders.vehicle) || wish.has(...ridden)
+      const thing = (await bench.thing(wish)) ?? (isLarge ? await bench.thingWithPeople(wish) : null)
       // A red sofa asks for no living room.
       wish.spend({ thing: parts.thing })
       const { picture } = bench.study
@@ -414,37 +485,74 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   return done
 }
 
-async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise<boolean> {
-  const { study, seed } = bench
-  const weather = wish.find(weathers)
+/** What a photo is of; "blur the people behind me" is also about others who are in it. */
+async function keptSharp(bench: Bench, wish: Wish): Promise<Values> {
+  if (wish.all(parts).includes('people')) {
+    const people = await bench.people()
+    const behind = peopleMeant(people, wish)
+    const staying = people.filter((one) => !behind.includes(one))
+    if (behind.length && staying.length) return merged(...staying.map(({ mask }) => mask))
+  }
+  return needSubject(bench.study.picture)
+}
+
+/** The wall of a portrait studio, where nobody asks for a colour. */
+const studioGrey: Colour = [0.72, 0.73, 0.75]
+
+const takenAway = /\b(?:put|place|take|bring|send) (?:me|us|him|her|it|them|my|the|this|our)\b.* (?:in|into|to)\b/
+const changedItself =
+  /\b(?:make|turn|paint|lighten|brighten|darken|colou?r|clean)(?: up)? (?:the|my|this|that|our) (\w+)/
+
+/** Where somebody wants to be instead. Many a place is named for what is there already, or for something else. */
+function otherPlaceIn(wish: Wish, weather?: Weather, season?: 'winter' | 'autumn'): Place | undefined {
   const named = wish.find(places)
-  const season = wish.has(...orders.winter) ? 'winter' : wish.has(...orders.autumn) ? 'autumn' : undefined
-  let done = false
+  // "Make the room brighter" is about the room that is there.
+  const own = changedItself.exec(wish.text)?.[1]
+  if (named && own && readWish(own).find(places) === named) return undefined
+  if (wish.has('mountain', 'landscape', 'background')) return named
   // "Make it snow" wants flakes in this photo, not another place.
-  const isWeather = named === 'snow' && (weather === 'snow' || season === 'winter')
+  const isWeather = named === 'snow' && (weather === 'snow' || season === 'winter') && !takenAway.test(wish.text)
   // A silk dress is no wish for a wall of silk.
   const isCloth = named === 'abstract' && wish.all(parts).includes('clothes')
   // Studio light comes without a studio, and so does a figurine.
   const isLight = named === 'studio' && wish.has(...orders.light, ...orders.figure)
-  const isElsewhere = !(isWeather || isCloth || isLight) || wish.has('mountain', 'landscape', 'background')
-  const place = isElsewhere ? named : undefined
-  if (place && place !== 'clouds' && !isPlain) {
+  return isWeather || isCloth || isLight ? undefined : named
+}
+
+async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise<boolean> {
+  const { study, seed } = bench
+  const weather = wish.find(weathers)
+  const season = wish.has(...orders.winter) ? 'winter' : wish.has(...orders.autumn) ? 'autumn' : undefined
+  let done = false
+  const place = otherPlaceIn(wish, weather, season)
+  // Nobody has seen it rain from a blue sky.
+  const isStormy = weather === 'rain' || weather === 'storm' || weather === 'fog' || wish.has('cloudy', 'overcast')
+  const isUnderClouds = isStormy && !wish.has('light', 'lighting')
+  const isAway = place !== undefined && place !== 'clouds' && !isPlain
+  if (isAway) {
     const subject = await needSubject(study.picture)
-    const { picture, isMoved } = await placedIn(study.picture, subject, planScene(wish, seed % 3), seed)
+    const { picture, isMoved } =
+      place === 'studio'
+        ? { picture: beforeWall(study.picture, subject, studioGrey), isMoved: false }
+        : await placedIn(study.picture, subject, planScene(wish, seed % 3, 'day'), seed)
     done = await bench.put(picture, isMoved)
-    // Any city can be drawn, but none that somebody knows.
-    wish.unmet('tokyo', 'york', 'london', 'paris', 'manhattan', 'dubai', 'sahara')
+    // A room can be drawn, but only to live in.
+    bench.unmet.push(...(wish.text.match(/\b(?:office|cafe|library|kitchen|bedroom|hotel|restaurant)\b/g) ?? []))
+    // Any city can be drawn, but few that somebody knows.
+    wish.unmet('tokyo', 'york', 'london', 'manhattan', 'dubai', 'sahara')
   } else if (wish.has(...orders.blur)) {
-    done = await bench.put(softBehind({ ...study, person: await needSubject(study.picture) }))
-  } else if (wish.has('sky') || (wish.find(times) && !wish.has('light', 'lighting'))) {
-    const { daylight } = planScene(wish)
+    done = await bench.put(softBehind({ ...study, person: await keptSharp(bench, wish) }))
+  } else if (wish.has('sky') || (wish.find(times) && !wish.has('light', 'lighting')) || isUnderClouds) {
+    const daylight = skyFor(wish)
     const outside = await withSky(study, daylight, seed)
-    if (!outside && !wish.find(times)) throw noSky()
+    if (!outside && wish.has('sky') && !wish.find(times)) throw noSky()
     // Indoors an hour of the day is seen by its light alone.
-    done = await bench.put(outside ?? inLightOf(study.picture, daylight, study.person))
+    const isUnchanged = daylight.time === 'day' && daylight.weather === 'clear'
+    done = await bench.put(outside ?? (isUnchanged ? null : inLightOf(study.picture, daylight, study.person)))
   }
-  if (season && !done)
-    done = await bench.put(season === 'winter' ? await inWinter(study, seed) : inAutumn(study.picture, study.person))
+  const isSnowing = weather === 'snow' && !done
+  if (season === 'autumn' && !isAway) done = (await bench.put(inAutumn(bench.study.picture, study.person))) || done
+  else if ((season || isSnowing) && !done) done = await bench.put(await inWinter(study, seed))
   if (wish.has(...orders.light)) {
     const light = wish.find(lights)
     // "Fix the lighting" leaves it to us.
@@ -456,8 +564,18 @@ async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise
     done = (await bench.put(picture)) || done
   }
   const falling = weather ?? (season === 'winter' ? 'snow' : undefined)
-  if (falling && falling !== 'clear' && falling !== 'cloudy' && (!done || season))
-    done = await bench.put(withWeather(bench.study.picture, falling, seed, 0))
+  if (
+    falling &&
+    falling !== 'clear' &&
+    falling !== 'cloudy' &&
+    (season || !(isAway || wish.has('sky', 'light', 'lighting')))
+  ) {
+    const before = bench.study.picture
+    const fallen = withWeather(before, falling, seed, 0)
+    // Fog lies between us and what is far, hardly before who stands in front.
+    const near = bench.study.person.map((value) => value * 0.7)
+    done = await bench.put(falling === 'fog' ? blended(fallen, before, near) : fallen)
+  }
   return done
 }
 
@@ -471,7 +589,12 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
     await put(await restored(bench.study.picture, shop.watch))
   if (wish.has(...orders.colourise) || (wish.has('color', 'colour') && isGrey(bench.study.picture)))
     await put(await colourised(bench.study.picture, seed))
-  await put(tunedByWords(bench.study.picture, wish))
+  if (wish.has(...orders.grey)) bench.coloured = bench.study
+  const tuned = tunedByWords(bench.study.picture, wish)
+  // "Make the background darker" leaves whoever stands before it alone.
+  const isBehind = tuned !== null && named.includes('background') && !wish.has(...orders.blur)
+  const front = isBehind ? await subjectOf(bench.study.picture) : null
+  await put(tuned && front ? blended(tuned, bench.study.picture, front) : tuned)
   if (wish.has(...orders.clearer)) await put(await clearer(bench.study.picture, shop.watch))
   const look = wish.find(looks)
   if (look && !done) await put(looked(bench.study.picture, look, seed))
@@ -479,14 +602,16 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
 }
 
 function tunedByWords(picture: Picture, wish: Wish): Picture | null {
+  const isBrighter = wish.has(...orders.brighter)
+  const light = isBrighter ? 'brighter' : wish.has(...orders.darker) ? 'darker' : undefined
   const grade = {
-    exposure: wish.has(...orders.brighter) ? 0.45 : wish.has(...orders.darker) ? -0.5 : 0,
     contrast: wish.has(...orders.contrast) ? 1.3 : 1,
     saturation: wish.has(...orders.vivid) ? 1.4 : wish.has(...orders.muted) ? 0.6 : 1,
-    warmth: wish.has(...orders.warmer) ? 0.5 : wish.has(...orders.colder) ? -0.5 : 0,
+    warmth: wish.has(...orders.warmer) ? 0.9 : wish.has(...orders.colder) ? -0.9 : 0,
     vignette: wish.has(...orders.vignette) ? 0.6 : 0,
   }
-  if (wish.has(...orders.grey)) return graded(greyOf(picture), { ...grade, contrast: 1.15 })
-  const changed = grade.exposure || grade.contrast !== 1 || grade.saturation !== 1 || grade.warmth || grade.vignette
-  return changed ? graded(picture, grade) : null
+  const seen = light ? inMoreLight(picture, light) : picture
+  if (wish.has(...orders.grey)) return graded(greyOf(seen), { ...grade, contrast: 1.15 })
+  const changed = grade.contrast !== 1 || grade.saturation !== 1 || grade.warmth || grade.vignette
+  return changed ? graded(seen, grade) : light ? seen : null
 }

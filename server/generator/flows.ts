@@ -24,7 +24,7 @@ import { outpainted } from '@server/generator/repair/outpaint'
 import { restored } from '@server/generator/repair/restore'
 import { noSky, withSky } from '@server/generator/repair/sky'
 import { finished } from '@server/generator/scenes/finish'
-import { planScene, stageOf } from '@server/generator/scenes/scene'
+import { planScene, skyFor, stageOf } from '@server/generator/scenes/scene'
 import { beards, lights, parts, places, removing, subjects } from '@server/generator/words/vocabulary'
 import { ageIn, readWish } from '@server/generator/words/wish'
 import type { Edited, Workshop } from '@server/generator/workshop'
@@ -119,8 +119,7 @@ export const flows: Record<FlowId, Flow> = {
     return clothesByWords(study, chosenWearer(study, point) ?? faceOf(study, point), readWish(words))
   },
   skypaint: async ({ picture, words, seed }) => {
-    const { daylight } = planScene(readWish(`${words} sky`))
-    const result = await withSky(await studied(picture), daylight, seed)
+    const result = await withSky(await studied(picture), skyFor(readWish(`${words} sky`)), seed)
     if (!result) throw noSky()
     return exact(result)
   },

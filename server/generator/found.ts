@@ -104,7 +104,29 @@ export async function vehicleIn(picture: Picture, subject: Values): Promise<Valu
   const whole = best[0]!.map((_, at) =>
     smoothStep(best.reduce((sum, one) => sum + one[at]!, 0) / best.length, 0.1, 0.35),
   )
+  fillCorner(whole, small.width, small.height)
   return stretchedValues(whole, small.width, small.height, width, height)
+}
+
+/** What runs out of the photo at its side and below goes on in that corner, however bright the light on it is. */
+function fillCorner(shape: Values, width: number, height: number): void {
+  const middleOf = (row: number) => {
+    const inside = [...shape.subarray(row * width, (row + 1) * width).keys()].filter(
+      (x) => shape[row * width + x]! > 0.5,
+    )
+    return inside.length > width * 0.05 ? inside[inside.length >> 1] : undefined
+  }
+  const lowest = middleOf(height - 2)
+  if (lowest === undefined) return
+  for (const [side, step] of [
+    [0, 1],
+    [width - 1, -1],
+  ] as const) {
+    let [top, y] = [height, height - 1]
+    for (; y >= 0; y--) if (shape[y * width + side]! > 0.5) top = y
+    for (y = top; y < height; y++)
+      for (let x = side; x !== lowest && shape[y * width + x]! < 0.95; x += step) shape[y * width + x] = 1
+  }
 }
 
 /** How much two shapes share of what both of them cover. */

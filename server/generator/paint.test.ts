@@ -40,3 +40,18 @@ it('finds white paint in the shade as well, but not a window that mirrors the sk
   ] as const
   expect(places.map(([x, y]) => Math.round(paint[y * width + x]!))).toEqual([1, 1, 0])
 })
+
+it('takes the coffee in a white cup for no paint, nor the milk on it', async () => {
+  const side = 200
+  const picture = emptyPicture(side, side, [0.25, 0.14, 0.1])
+  const cup = new Float32Array(side * side)
+  for (let at = 0; at < cup.length; at++) {
+    const away = Math.hypot((at % side) - 100, Math.floor(at / side) - 100)
+    if (away > 80) continue
+    const colour = away > 55 || away < 12 ? [0.85, 0.88, 0.9] : [0.7, 0.42, 0.2]
+    for (const [index, plane] of [picture.red, picture.green, picture.blue].entries()) plane[at] = colour[index]!
+    cup[at] = 1
+  }
+  const paint = await paintIn(picture, cup)
+  expect([100, 130, 168].map((x) => Math.round(paint[100 * side + x]!))).toEqual([0, 0, 1])
+})

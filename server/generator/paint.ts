@@ -2,7 +2,8 @@
 import { smallCopy } from '@server/generator/found'
 import { fitted, probeOf } from '@server/generator/models/photos'
 import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, luminanceOf, reducedValues } from '@server/generator/pixels/values'
+import { blurred, combine, luminanceOf, reducedValues } from '@server/generator/pixels/values'
+import { piecesOf } from '@/engine/vision/trained/pieces'
 import { smoothStep, sumOf } from '@/platform/numbers'
 
 /** Taps lie so close together on a thing, in shares of its width. */
@@ -11,26 +12,30 @@ const tapDistance = 1 / 13
 const [leastPart, mostPart] = [0.003, 0.5]
 /** A window can mirror the sky, but not all over. */
 const mostlyOther = 0.45
+/** So much of its outline at least has the paint's colour. */
+const leastRim = 0.2
 /** What is darker than this share of the lit paint is none, or lies in shade. */
 const shaded = 0.62
 
 /** Coloured paint is told by its hue. White and silver have none, and there it is the shapes that tell it from glass. */
 export async function paintIn(picture: Picture, thing: Values): Promise<Values> {
-  const coloured = colouredPaint(picture, thing)
-  if (coloured) return coloured
+  const coloured = colouredPart(picture, thing)
+  if (coloured && isOnOutline(coloured, thing, picture)) return coloured
+  const contents = coloured && spannedBy(coloured, picture)
+  const body = contents ? combine(thing, contents, (own, other) => own * (1 - other)) : thing
   const fittings = await fittingsOf(picture, thing)
   const light = luminanceOf(picture)
   const lit = percentile(light, thing, 0.8)
   const calm = blurred(light, picture.width, picture.height, Math.max(picture.width, picture.height) / 500)
   const strength = strengthsOf(planesOf(picture))
-  return thing.map((value, at) => {
+  return body.map((value, at) => {
     const own = smoothStep(calm[at]!, lit * 0.3, lit * 0.42) * smoothStep(strength[at]!, 0.6, 0.45)
     return value * own * smoothStep(fittings[at]!, 0.7, 0.3)
   })
 }
 
 /** Nothing when a thing has no colour of its own. */
-function colouredPaint(picture: Picture, mask: Values): Values | undefined {
+function colouredPart(picture: Picture, mask: Values): Values | undefined {
   const { width, height } = picture
   const inside = Array.from({ length: Math.ceil(mask.length / 5) }, (_, index) => index * 5).filter(
     (at) => mask[at]! > 0.9,
@@ -50,6 +55,32 @@ function colouredPaint(picture: Picture, mask: Values): Values | undefined {
   // Shine and small letters belong to the paint around them, single bright spots on glass do not.
   const calm = blurred(paint, width, height, Math.max(width, height) / 300)
   return calm.map((value, at) => smoothStep(value, 0.3, 0.6) * mask[at]!)
+}
+
+/** A thing's own colour is seen along its outline: the coffee in a cup is none. */
+function isOnOutline(paint: Values, thing: Values, { width, height }: Picture): boolean {
+  const inner = blurred(thing, width, height, Math.max(width, height) / 150)
+  const rim = paint.filter((_, at) => thing[at]! > 0.9 && inner[at]! < 0.9)
+  return sumOf(rim) >= rim.length * leastRim
+}
+
+/** All that lies between the ends of a part, across and down: milk on coffee belongs to it. */
+function spannedBy(part: Values, { width, height }: Picture): Values {
+  const inside = Uint8Array.from(part, (value) => (value > 0.5 ? 1 : 0))
+  const [largest] = piecesOf(inside, width, height).sort((one, other) => other.length - one.length)
+  const ends = (count: number) => Array.from({ length: count }, () => ({ from: Number.POSITIVE_INFINITY, to: -1 }))
+  const [rows, columns] = [ends(height), ends(width)]
+  for (const at of largest ?? []) {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    rows[y] = { from: Math.min(rows[y]!.from, x), to: Math.max(rows[y]!.to, x) }
+    columns[x] = { from: Math.min(columns[x]!.from, y), to: Math.max(columns[x]!.to, y) }
+  }
+  const isIn = ({ from, to }: { from: number; to: number }, place: number) => place >= from && place <= to
+  const whole = part.map((_, at) => {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    return isIn(rows[y]!, x) && isIn(columns[x]!, y) ? 1 : 0
+  })
+  return blurred(whole, width, height, 1)
 }
 
 /** Windows, lamps and wheels: parts of a thing that mostly are darker than its paint, or coloured. */

@@ -1,8 +1,16 @@
 import { mainFace, type Study, studied } from '@server/generator/faces/study'
 import { clothBetween } from '@server/generator/people/between'
 import { dressed } from '@server/generator/people/cloth'
+import { lightOn } from '@server/generator/people/folds'
 import { type Garment, garmentOf } from '@server/generator/people/garment'
-import { type Colour, fromPixels, type Picture, type Values } from '@server/generator/pixels/picture'
+import {
+  type Colour,
+  emptyPicture,
+  fromPixels,
+  type Picture,
+  planesOf,
+  type Values,
+} from '@server/generator/pixels/picture'
 import sharp from 'sharp'
 import { beforeAll, describe, expect, it } from 'vitest'
 
@@ -96,4 +104,15 @@ it('tells how much of a red jumper is seen between strands of dark hair, and lea
   const between = clothBetween(part, mask!, around, 60)
   const at = (row: number) => between[row * width + 30]!
   expect([at(3), at(22), at(35)].map((value) => Math.round(value * 10) / 10)).toEqual([0, 0.5, 0])
+})
+
+it('takes a green lining in a blue shirt for no light on it', () => {
+  const [side, unit] = [120, 100]
+  const shirt = emptyPicture(side, side, [0.06, 0.08, 0.16])
+  const [lining, shirtAt] = [60 * side + 60, 60 * side + 15]
+  for (let at = 0; at < shirt.red.length; at++)
+    if (Math.hypot((at % side) - 60, Math.floor(at / side) - 60) < 12)
+      for (const [index, plane] of planesOf(shirt).entries()) plane[at] = [0.1, 0.6, 0.15][index]!
+  const light = lightOn(shirt, new Float32Array(side * side).fill(1), unit)
+  expect(Math.abs(light[lining]! - light[shirtAt]!)).toBeLessThan(0.2)
 })

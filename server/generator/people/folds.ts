@@ -1,6 +1,6 @@
 import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, guided, product, reducedValues, stretchedValues } from '@server/generator/pixels/values'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** Of a larger face a smaller copy tells the same folds. */
 const mostUnit = 240
@@ -60,18 +60,52 @@ function foldsIn({ width, height, red, green, blue }: Picture, mask: Values, uni
     light = within(even, unit * spread)
   }
   // A plain jacket can be worn over a printed blouse, and both be one black thing: each place is judged by itself.
-  const tinted = smoothStep(offLine([red, green, blue], samples), 0.2, 0.3)
+  const motley = offLine([red, green, blue], samples)
+  const tinted = smoothStep(motley, 0.2, 0.3)
+  // Few bright places of the same colour on a dark cloth are shine on leather, or the ribs of a jumper.
+  const lit = samples.filter((at) => green[at]! > 0.45).length / samples.length
+  const shiny = smoothStep(motley, 0.11, 0.07) * smoothStep(lit, 0.12, 0.05)
   const borders = bordersOf(ink, levels, solid, width, Math.max(1, Math.round(unit * 0.012)))
-  const printed = within(borders, unit * 0.2).map((value) => Math.max(tinted, smoothStep(value, 0.27, 0.35)))
+  const dense = within(borders, unit * 0.2).map((value) =>
+    Math.max(tinted, smoothStep(value, 0.27, 0.35) * (1 - shiny)),
+  )
+  // Where much of it is printed, the calmer places between are the same print.
+  const everywhere = smoothStep(sumOf(places.map((at) => dense[at]!)) / places.length, 0.5, 0.75)
+  const printed = dense.map((value) => Math.max(value, everywhere))
+  const strange = strangeOn(solid, [red, green, blue], places, width, Math.max(1, unit * 0.025))
   // A cloth of one colour shows its light as it is, but for the finest grain.
   const plain = guided(bright, bright, width, height, Math.max(1, unit * 0.012), 0.12)
   const usualOf = (values: Values) =>
     samples.map((at) => values[at]!).sort((one, other) => one - other)[Math.floor(samples.length * 0.6)]!
   // What is left of a dense print looks like stains, so less of it is kept.
   const middle = usualOf(light)
-  const soft = plain.map((own, at) => own + (mix(middle, light[at]!, 0.6) - own) * printed[at]!)
+  const even = plain.map((own, at) => own + (mix(middle, light[at]!, 0.6) - own) * printed[at]!)
+  const ours = combine(solid, strange, (value, other) => value - other)
+  const beside = calmWithin(even, ours, width, height, unit * 0.15)
+  const soft = even.map((value, at) => mix(value, beside[at]!, strange[at]!))
   const usual = usualOf(soft)
-  return soft.map((value, at) => (mask[at]! > 0.004 ? clamp(value - usual, -3.2, 1.3) : 0))
+  // The last pixels already hold light of what lies beside the cloth.
+  const rim = Math.max(1, unit * 0.012)
+  const inner = blurred(mask, width, height, rim).map((value) => smoothStep(value, 0.85, 0.98))
+  const carried = within(soft, rim * 2)
+  return soft.map((value, at) =>
+    mask[at]! > 0.004 ? clamp(mix(carried[at]!, value, inner[at]!) - usual, -3.2, 1.3) : 0,
+  )
+}
+
+/** A green lining in a blue shirt is no light on it. White shine lies nearer to the cloth's own colour than that. */
+function strangeOn(solid: Values, planes: readonly Values[], places: number[], width: number, spread: number): Values {
+  const own = planes.map((plane) => sumOf(places.map((at) => plane[at]!)) / places.length)
+  const long = Math.hypot(...own) + 1e-6
+  const strange = solid.map((value, at) => {
+    if (!value) return 0
+    const [colour, bright] = [planes.map((plane) => plane[at]!), Math.hypot(...planes.map((plane) => plane[at]!))]
+    const alike = colour.reduce((sum, part, index) => sum + part * own[index]!, 0) / (bright * long + 1e-6)
+    return smoothStep(alike, 0.87, 0.78) * smoothStep(bright, 0.12, 0.3)
+  })
+  // Its rim is a mixture, and a button on it belongs to it.
+  const near = blurred(strange, width, solid.length / width, spread)
+  return solid.map((value, at) => value * smoothStep(near[at]!, 0.04, 0.16))
 }
 
 /** Blurred without what lies beside the cloth. */

@@ -8,8 +8,9 @@ import { exposureOf, lightOn } from '@server/generator/people/folds'
 import { chestIn, type Meant, shapeOf } from '@server/generator/people/shape'
 import { type TappedClothes, tappedClothes } from '@server/generator/people/taps'
 import { type Colour, cropped, cutValues, type Picture, type Values } from '@server/generator/pixels/picture'
-import { stretchedValues } from '@server/generator/pixels/values'
+import { blurred, stretchedValues } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/seen'
+import { smoothStep } from '@/platform/numbers'
 
 /*
  * New clothes for people in photos:
@@ -81,16 +82,31 @@ async function garmentFrom(
   shape: Uint8Array,
 ): Promise<Garment> {
   const share = Float32Array.from(shape, (value) => (value ? 0.95 : 0.05))
-  const mask = await softened(part, fitted(part, share, width, height), wearer.size * 0.035)
+  const soft = await softened(part, fitted(part, share, width, height), wearer.size * 0.035)
   const inPart = (values: Values) => stretchedValues(values, width, height, box.width, box.height)
   const own = cutValues(person, study.picture.width, study.picture.height, box.x, box.y, box.width, box.height)
   const around = { person: own, skin: inPart(skin), hair: inPart(hair) }
+  const mask = withoutNicks(soft, around, box, wearer.size)
   return {
     between: clothBetween(part, mask, around, wearer.size),
     ...{ area: box, mask, light: lightOn(part, mask, wearer.size) },
     wearer: { size: wearer.size, centre: wearer.centre, chin: wearer.chin },
     exposure: exposureOf(study.light, study.person),
   }
+}
+
+/** A white print before a white wall leaves nicks in the outline. Under hair they are strands. */
+function withoutNicks(
+  mask: Values,
+  { skin, hair }: Record<'skin' | 'hair', Values>,
+  { width, height }: Box,
+  unit: number,
+): Values {
+  const near = blurred(mask, width, height, unit * 0.025)
+  const hairy = blurred(hair, width, height, unit * 0.1)
+  return mask.map((value, at) =>
+    hairy[at]! > 0.02 || skin[at]! > 0.3 ? value : Math.max(value, smoothStep(near[at]!, 0.5, 0.7)),
+  )
 }
 
 /** The garment's own colour in the photo. */

@@ -26,7 +26,9 @@ export async function placedIn(
   seed: number,
 ): Promise<{ picture: Picture; isMoved: boolean }> {
   const { width, height } = picture
-  const scene = await stageOf({ ...plan, subjects: [] }).frame(width, height, 0)
+  // What is worth seeing there stands opposite the sun: on the side where nobody is before it.
+  const daylight = { ...plan.daylight, sunSide: Math.abs(plan.daylight.sunSide) * sideCovered(subject, width, height) }
+  const scene = await stageOf({ ...plan, daylight, subjects: [] }).frame(width, height, 0)
   const spread = Math.max(width, height) / 500
   const behind = finished(
     mapPlanes(scene, (plane) => blurred(plane, width, height, spread)),
@@ -45,6 +47,13 @@ export async function placedIn(
   const ground = feet === null ? behind : shadedBelow(behind, cut, feet)
   const lit = graded(cut, { exposure: dark, tint: 0.28, shadows: tone(ambient), lights: tone(sun) })
   return { picture: over(ground, lit), isMoved: feet !== null }
+}
+
+/** −1 where the left side of the upper half is hidden more than the right one, else 1. */
+function sideCovered(subject: Values, width: number, height: number): 1 | -1 {
+  let more = 0
+  for (let at = 0; at < (width * height) / 2; at++) more += subject[at]! * (at % width < width / 2 ? 1 : -1)
+  return more > 0 ? -1 : 1
 }
 
 /** Who ends above this share of the height is seen down to the feet, or to the seat. */
@@ -91,9 +100,12 @@ export function beforeWall(picture: Picture, subject: Values, colour: Colour): P
 
 function plainWall(picture: Picture, colour: Colour): Picture {
   const { width, height } = picture
+  // Who asks for white wants no grey corners.
+  const isWhite = Math.min(...colour) > 0.85
   let index = 0
   return mapPlanes(picture, (plane) => {
     const tone = colour[index++]!
+    if (isWhite) return plane.map(() => 1)
     return plane.map((_, at) => {
       const [x, y] = [(at % width) / width, Math.floor(at / width) / height]
       return clamp(tone * (1.12 - Math.sqrt((x - 0.3) ** 2 + (y - 0.25) ** 2) * 0.42))

@@ -256,5 +256,7 @@ function mainOf(pieces: Piece[], { width, unit, chin }: TappedClothes, { colour,
     asked
       ? toward(one.palette, asked)
       : (total(one, (at) => Math.abs((at % width) - chin.x)) / one.size) * (layer === 'outer' ? -1 : 1)
-  return large.sort((one, other) => away(one) - away(other))[0]
+  // One half of a red dress may be a little redder than all of it.
+  const least = Math.min(...large.map(away))
+  return asked ? large.find((one) => away(one) < least + otherCloth) : large.find((one) => away(one) === least)
 }

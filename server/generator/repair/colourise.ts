@@ -93,7 +93,14 @@ async function coloursOf(picture: Picture, seed: number, filmed?: Tones): Promis
   const seen = await peopleSeen(study, isEmpty || filmed !== undefined)
   const wash = filmed ? null : await washOf(picture, study.person)
   const parts = wash ? withHands(seen, await handsIn(picture, study, seen, wash)) : seen
-  const canvas = { light, ...onEdges(wash ?? filmed!, picture) }
+  const around = onEdges(wash ?? filmed!, picture)
+  // Grain on a studio's wall is easily taken for leaves: behind a portrait colours stay quiet.
+  const quiet = filmed ? 1 : mix(1, 0.35, smoothStep(sumOf(study.person) / study.person.length, 0.25, 0.4))
+  const canvas = {
+    light,
+    red: around.red.map((value) => value * quiet),
+    blue: around.blue.map((value) => value * quiet),
+  }
   // What neither model has a name for on a person is most often a hand.
   const nameless = combine(study.person, parts.background, (own, other) => smoothStep(own, 0.7, 1) * (1 - other) * 0.6)
   lay(canvas, skin, nameless)
@@ -137,7 +144,13 @@ function colourFace(canvas: Canvas, { picture, light }: Study, face: FaceStudy, 
     [4, 0.09, 0.08],
   ] as const)
     lay(canvas, tints.cheeks, product(spot(width, height, face.at(place), size * wide, size * high, angle), flesh))
-  lay(canvas, tints.lips, product(outlines.lips, flesh))
+  // What is brighter than the face is a white moustache.
+  const lips = smoothStep(meanOn(light, outlines.lips) / meanOn(light, outlines.face), 1.05, 0.95)
+  lay(
+    canvas,
+    tints.lips,
+    combine(outlines.lips, flesh, (own, bare) => own * bare * lips),
+  )
   const open = things.map((value) => (1 - value) * 0.85)
   lay(canvas, tints.room, product(outlines.mouth, open))
   const eyes = product(outlines.eyes, open)

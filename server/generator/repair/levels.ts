@@ -25,6 +25,21 @@ export function isEven(picture: Picture): boolean {
   return edges < places * 0.008
 }
 
+/** What is usual in a photo becomes clearly brighter or darker, the more the further it is from it; white and black stay. */
+export function inMoreLight(picture: Picture, way: 'brighter' | 'darker'): Picture {
+  const light = luminanceOf(picture).sort()
+  const usual = clamp(light[light.length >> 1]!, 0.02, 0.9)
+  const wanted = way === 'brighter' ? Math.max(usual + (1 - usual) * 0.26, 0.42) : usual * 0.62
+  const gain = clamp((wanted * (1 - usual)) / (usual * (1 - wanted)), 0.35, 5)
+  const { red, green, blue } = picture
+  const factors = red.map((value, at) => {
+    const most = Math.max(value, green[at]!, blue[at]!, 0)
+    // Black stays black, or all would lie behind a veil.
+    return 1 + (gain / (1 + (gain - 1) * most) - 1) * (way === 'darker' ? 1 : smoothStep(most, -0.05, usual * 0.6))
+  })
+  return mapPlanes(picture, (plane) => plane.map((value, at) => value * factors[at]!))
+}
+
 /** Each colour reaches from dark to bright again, which also takes the cast of old paper away. */
 export function levelled(picture: Picture, strength = 0.85): Picture {
   const levels = levelsOf(picture, strength)

@@ -1,5 +1,8 @@
 import { emptyPicture, planesOf } from '@server/generator/pixels/picture'
-import { isSky } from '@server/generator/repair/sky'
+import { inLightOf, isSky } from '@server/generator/repair/sky'
+import { daylightOf } from '@server/generator/scenes/daylight'
+import { skyFor } from '@server/generator/scenes/scene'
+import { readWish } from '@server/generator/words/wish'
 import { expect, it } from 'vitest'
 
 const [width, height] = [90, 60]
@@ -27,4 +30,18 @@ it.each([
   ['a warm wall over a floor', [0.74, 0.66, 0.55], 35, false, false],
 ] as const)('knows %s', (_, colour, until, someone, expected) => {
   expect(view(colour, until, someone)).toBe(expected)
+})
+
+it.each([
+  ['make the sky blue', 'day'],
+  ['a pink sky', 'sunset'],
+  ['a cloudy sky', 'day'],
+  ['a starry sky at night', 'night'],
+])('"%s" is seen by %s', (words, time) => expect(skyFor(readWish(words)).time).toBe(time))
+
+it('turns a green meadow golden at sunset, neither brown nor violet', () => {
+  const nobody = new Float32Array(width * height)
+  const meadow = inLightOf(emptyPicture(width, height, [0.45, 0.55, 0.3]), daylightOf('sunset', 'clear', 0.3), nobody)
+  const [red, green, blue] = planesOf(meadow).map((plane) => plane[0]!) as [number, number, number]
+  expect([red > green, green > blue * 1.5, red > 0.42]).toEqual([true, true, true])
 })

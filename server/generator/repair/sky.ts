@@ -3,14 +3,14 @@ import type { Study } from '@server/generator/faces/study'
 import { smallCopy } from '@server/generator/found'
 import { cutOutOf, objectMasks } from '@server/generator/models/photos'
 import { stamp } from '@server/generator/pixels/blend'
-import { graded } from '@server/generator/pixels/colour'
+import { graded, mixed } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import { paintSky } from '@server/generator/scenes/sky'
 import { GenerationError } from '@server/jobs/generator'
-import { smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Where the open sky is, from 0 to 1; `null` when the picture shows none. */
 export async function skyOf(study: Study): Promise<Values | null> {
@@ -105,16 +105,23 @@ async function withGaps(study: Study, sky: Values): Promise<Values> {
 
 /** Bright or blue, and without the fine grain of walls and leaves. */
 function isAir(picture: Picture, region: Values, person: Values): boolean {
-  const { light, blue, texture } = looksOf(picture, region, person)
-  return texture < 0.015 && (light > 0.62 || (blue > 0.15 && light > 0.3))
+  const looks = looksOf(picture, region, person)
+  const { light, blue, texture } = looks
+  return texture < 0.015 && (light > 0.62 || (blue > 0.15 && light > 0.3) || isEvening(looks))
 }
+
+/** From the horizon upwards an evening sky goes through many colours; a wall has one. */
+const isEvening = ({ texture, top, bottom, land, colours }: ReturnType<typeof looksOf>): boolean =>
+  texture < 0.006 && top > 0.75 && bottom < 0.05 && land > 0.8 && colours > 0.1
 
 /**
  * Sky lies above land, is mostly the brightest part and rather blue than warm. A wall that goes down to the floor of the
  * picture, or that only a person stands before, is none.
  */
 export function isSky(picture: Picture, region: Values, person: Values): boolean {
-  const { light, others, blue, top, bottom, land } = looksOf(picture, region, person)
+  const looks = looksOf(picture, region, person)
+  const { light, others, blue, top, bottom, land } = looks
+  if (isEvening(looks)) return true
   // Without colours a wall has less to tell it by.
   const isGrey = Math.abs(blue) < 0.002
   if (top < 0.1 || bottom > 0.05 || land < (isGrey || light < 0.75 ? 0.15 : 0.05)) return false
@@ -125,7 +132,7 @@ export function looksOf(picture: Picture, region: Values, person: Values) {
   const { width, height, red, blue } = picture
   const light = luminanceOf(picture)
   const fine = blurred(light, width, height, 1)
-  const sums = { count: 1e-6, light: 0, blue: 0, texture: 0, others: 0, otherCount: 1e-6 }
+  const sums = { count: 1e-6, light: 0, blue: 0, blues: 0, texture: 0, others: 0, otherCount: 1e-6 }
   let [top, open, bottom, columns, land] = [0, 1e-6, 0, 1e-6, 0]
   for (let x = 0; x < width; x++) {
     let [ends, below] = [-1, 0]
@@ -140,6 +147,7 @@ export function looksOf(picture: Picture, region: Values, person: Values) {
         sums.count++
         sums.light += light[at]!
         sums.blue += blue[at]! - red[at]!
+        sums.blues += (blue[at]! - red[at]!) ** 2
         sums.texture += Math.abs(light[at]! - fine[at]!)
       } else if (region[at]! < 0.1 && free) {
         sums.otherCount++
@@ -156,6 +164,8 @@ export function looksOf(picture: Picture, region: Values, person: Values) {
   return {
     light: sums.light / sums.count,
     blue: sums.blue / sums.count,
+    /** How much its colours differ. */
+    colours: Math.sqrt(Math.max(0, sums.blues / sums.count - (sums.blue / sums.count) ** 2)),
     texture: sums.texture / sums.count,
     others: sums.others / sums.otherCount,
     top: top / open,
@@ -164,9 +174,22 @@ export function looksOf(picture: Picture, region: Values, person: Values) {
   }
 }
 
-const brightness = { day: 0, dawn: -0.2, sunset: -0.7, dusk: -0.55, night: -0.8 }
-/** How much of the hour's colour lies on the ground: a low sun colours all that it reaches. */
-const colouring = { day: 0.3, dawn: 0.5, sunset: 0.9, dusk: 0.5, night: 0.45 }
+/** What an hour makes of white ground in the sun and in the shade, in linear light; by day it stays as it is. */
+const groundLights: Record<Daylight['time'], { lit: Colour; shade: Colour; saturation: number }> = {
+  day: { lit: [1, 1, 1], shade: [1, 1, 1], saturation: 1 },
+  dawn: { lit: [1.08, 0.8, 0.66], shade: [0.6, 0.56, 0.68], saturation: 0.95 },
+  sunset: { lit: [1.16, 0.7, 0.34], shade: [0.56, 0.4, 0.36], saturation: 0.95 },
+  dusk: { lit: [0.34, 0.32, 0.48], shade: [0.15, 0.16, 0.28], saturation: 0.75 },
+  night: { lit: [0.17, 0.235, 0.39], shade: [0.05, 0.08, 0.17], saturation: 0.5 },
+}
+/** Under clouds there is neither sun nor shade. */
+const overcast: Partial<Record<Daylight['weather'], number>> = {
+  cloudy: 0.85,
+  fog: 0.85,
+  rain: 0.62,
+  snow: 0.85,
+  storm: 0.4,
+}
 
 /** Another sky, and a land that lies a little in its light. */
 export async function withSky(study: Study, daylight: Daylight, seed: number): Promise<Picture | null> {
@@ -201,25 +224,27 @@ export async function underSky(study: Study, mask: Values, daylight: Daylight, s
 
 /** What lies under a sky, in its light. */
 export function inLightOf(land: Picture, daylight: Daylight, person: Values): Picture {
-  const towards = ([red, green, blue]: Colour): Colour => {
-    const mean = (red + green + blue) / 3
-    return [0.5 + (red - mean) * 0.5, 0.5 + (green - mean) * 0.5, 0.5 + (blue - mean) * 0.5]
+  const { lit, shade, saturation } = groundLights[daylight.time]
+  const dull = overcast[daylight.weather]
+  const [sunny, shady] = [lit, shade].map((colour) => (dull ? mixed(colour, flat(colour, dull), 0.6) : colour))
+  const light = luminanceOf(land)
+  const calm = blurred(light, land.width, land.height, Math.max(land.width, land.height) / 250)
+  const result = graded(land, { saturation: dull ? saturation * 0.85 : saturation })
+  for (const [index, plane] of planesOf(result).entries()) {
+    const [high, low] = [sunny![index]! ** (1 / 2.2), shady![index]! ** (1 / 2.2)]
+    for (let at = 0; at < plane.length; at++) {
+      const factor = mix(low, high, smoothStep(calm[at]!, 0.12, 0.6))
+      // People are what the photo is of: the new light only touches them.
+      plane[at] = clamp(plane[at]! * mix(factor, Math.sqrt(factor), person[at]!))
+    }
   }
-  const exposure = brightness[daylight.time] - (daylight.weather === 'storm' ? 0.35 : 0)
-  const lit = (share: number) =>
-    graded(land, {
-      exposure: exposure * share,
-      // Green is the last thing that a red sun shows.
-      saturation:
-        (daylight.weather === 'clear' ? 1 : 1 - 0.18 * share) * (daylight.time === 'sunset' ? 1 - 0.4 * share : 1),
-      tint: colouring[daylight.time] * share,
-      shadows: towards(daylight.ambient),
-      lights: towards(daylight.sun),
-    })
-  // People are what the photo is of: the new light only touches them.
-  const result = lit(1)
-  stamp({ ...result, alpha: undefined }, { ...lit(0.5), alpha: person }, 0, 0)
   return result
+}
+
+/** The same amount of light without a colour. */
+function flat(colour: Colour, share: number): Colour {
+  const mean = ((colour[0] + colour[1] + colour[2]) / 3) * share
+  return [mean * 0.97, mean, mean * 1.05]
 }
 
 export const noSky = () =>

@@ -4,7 +4,15 @@ import { greeneryIn, leastGreenery } from '@server/generator/looks/season'
 import { objectMasks } from '@server/generator/models/photos'
 import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
-import { blurred, combine, luminanceOf, merged, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import {
+  blurred,
+  combine,
+  luminanceOf,
+  merged,
+  product,
+  reducedValues,
+  stretchedValues,
+} from '@server/generator/pixels/values'
 import { skyOf, underSky } from '@server/generator/repair/sky'
 import { daylightOf } from '@server/generator/scenes/daylight'
 import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
@@ -26,10 +34,14 @@ export async function inWinter(study: Study, seed: number): Promise<Picture | nu
   // No snow lies on whoever walks about in it, be it a cow.
   const person = subject ? merged(study.person, subject) : study.person
   const sky = await skyOf(study)
-  const green = greeneryIn(picture, person, -0.12)
-  const ground = sky && (await groundOf(picture, person))
+  const vivid = vividIn(picture)
+  const green = product(greeneryIn(picture, person, -0.12), vivid)
+  // In a wood no sky may be seen, but it is outdoors as well.
+  const isOutside = sky !== null || sumOf(product(greeneryIn(picture, person, 0), vivid)) > vivid.length * leastGreenery
+  if (!isOutside) return null
+  const ground = await groundOf(picture, person)
   const tops = sky && topsBelow(sky, person, width, height, seed)
-  const cover = green.map((value, at) => Math.max(value, ground?.[at] ?? 0, tops?.[at] ?? 0))
+  const cover = green.map((value, at) => Math.max(value, ground[at]!, tops?.[at] ?? 0))
   if (sumOf(cover) < cover.length * leastGreenery) return null
   const cold = sky ? await underSky(study, sky, daylightOf('day', 'snow', 0.3), seed) : picture
   const light = luminanceOf(picture)
@@ -48,8 +60,15 @@ export async function inWinter(study: Study, seed: number): Promise<Picture | nu
   return result
 }
 
+/** Panes mirror a little green, but no snow lies on them. */
+const vividIn = ({ red, green, blue }: Picture): Values =>
+  green.map((value, at) => {
+    const most = Math.max(value, red[at]!, blue[at]!, 0.02)
+    return smoothStep((most - Math.min(value, red[at]!, blue[at]!)) / most, 0.14, 0.3)
+  })
+
 /** The ground in front: what lies flat along the lower edge, be it a street, a yard or a field. */
-async function groundOf(picture: Picture, person: Values): Promise<Values> {
+export async function groundOf(picture: Picture, person: Values, highest = 0.4): Promise<Values> {
   const small = await smallCopy(picture)
   const { width, height } = small
   const people = reducedValues(person, picture.width, picture.height, width, height)
@@ -58,14 +77,14 @@ async function groundOf(picture: Picture, person: Values): Promise<Values> {
     const [x, y] = [Math.round(width * across), Math.round(height * 0.97)]
     if (people[y * width + x]! > 0.2 || ground[y * width + x]! > 0.5) continue
     const [region] = await objectMasks(small, [{ x, y, inside: true }])
-    if (region && isFlat(region, width, height))
+    if (region && isFlat(region, width, height, highest))
       for (let at = 0; at < ground.length; at++) ground[at] = Math.max(ground[at]!, region[at]! * (1 - people[at]!))
   }
   return stretchedValues(ground, width, height, picture.width, picture.height)
 }
 
 /** Ground reaches far to the sides and not far up; a wall, a car or a bush does not. */
-function isFlat(region: Values, width: number, height: number): boolean {
+function isFlat(region: Values, width: number, height: number, highest: number): boolean {
   let [lowest, columns] = [0, 0]
   for (let x = 0; x < width; x++) {
     let top = height
@@ -73,7 +92,7 @@ function isFlat(region: Values, width: number, height: number): boolean {
     if (top < height) columns++
     lowest += height - top
   }
-  return columns > width * 0.4 && lowest / Math.max(1, columns) < height * 0.4
+  return columns > width * 0.4 && lowest / Math.max(1, columns) < height * highest
 }
 
 /** Roofs, walls and branches carry snow where the sky is right above them. */

@@ -1,6 +1,9 @@
-import { fromHsl, hex, mixed } from '@server/generator/pixels/colour'
+import { eiffel } from '@server/generator/illustrated/town'
+import { stamp } from '@server/generator/pixels/blend'
+import { css, fromHsl, hex, mixed } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture, type Picture } from '@server/generator/pixels/picture'
 import { layered, noiseFrom, pick, type Random, randomFrom } from '@server/generator/pixels/random'
+import { drawn } from '@server/generator/pixels/svg'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import { sunDirection } from '@server/generator/scenes/land'
 import { addGlow, paintSky, type View } from '@server/generator/scenes/sky'
@@ -20,6 +23,8 @@ interface Building {
   window: number
   litShare: number
   id: number
+  /** How far up the wall goes, where a slate roof follows. */
+  eaves?: number
 }
 
 interface Sign {
@@ -34,16 +39,22 @@ export interface CityWishes {
   /** Coloured signs, wet streets and haze in their light. */
   neon?: boolean
   acrossWater?: boolean
+  /** Low houses of pale stone along a wide street, and the iron tower above them. */
+  paris?: boolean
 }
 
 export function cityStage(daylight: Daylight, seed: number, wishes: CityWishes = {}): Stage {
   const random = randomFrom(seed)
   const dark = daylight.time === 'night' || daylight.time === 'dusk'
-  const buildings = wishes.acrossWater ? skyline(random, dark) : avenue(random, dark)
+  const buildings = wishes.paris
+    ? boulevard(random, dark)
+    : wishes.acrossWater
+      ? skyline(random, dark)
+      : avenue(random, dark)
   const signs = wishes.neon && !wishes.acrossWater ? hangSigns(buildings, random) : []
   const lamps = dark && !wishes.acrossWater ? streetLights(random) : []
   return {
-    frame: (width, height, seconds) => {
+    frame: async (width, height, seconds) => {
       const focal = Math.max(width, height) * (wishes.acrossWater ? 0.95 : 0.62)
       const view: View = { width, height, focal, horizon: height * (wishes.acrossWater ? 0.6 : 0.62) }
       const eye = wishes.acrossWater
@@ -51,6 +62,7 @@ export function cityStage(daylight: Daylight, seed: number, wishes: CityWishes =
         : { x: Math.sin(seconds * 0.3) * 1.5, y: seconds * 5, z: 7.5 + seconds * 0.3 }
       const picture = emptyPicture(width, height)
       paintSky(picture, view, daylight, seed, seconds)
+      if (wishes.paris) await standTower(picture, view, eye, daylight)
       const distance = drawCity(picture, view, eye, buildings, daylight, seed, wishes)
       for (const sign of signs) drawSign(picture, view, eye, sign, distance)
       for (const lamp of lamps) drawLamp(picture, view, eye, lamp, distance, seconds)
@@ -119,6 +131,49 @@ function avenue(random: Random, dark: boolean): Building[] {
   // Something tall closes the view at the end of the street.
   buildings.push(makeBuilding(random, -22, 16, 760, 800, 210 + random() * 80, dark))
   return buildings
+}
+
+const stones = ['#e2d5b8', '#d8c8a6', '#ebe0c8', '#cfbf9f'].map(hex)
+
+function boulevard(random: Random, dark: boolean): Building[] {
+  const buildings: Building[] = []
+  for (const side of [-1, 1])
+    for (const row of [0, 1]) {
+      let y = -14 - random() * 12
+      while (y < 620) {
+        const deep = 14 + random() * 12
+        const from = 29 + row * 34
+        const eaves = 19 + random() * 3 + row * 5
+        const [left, right] = side < 0 ? [-from - 22, -from] : [from, from + 22]
+        const house = makeBuilding(random, left, right, y, y + deep, eaves + 4.5, dark)
+        buildings.push({ ...house, wall: pick(random, stones), floor: 3.5, window: 2.3 + random() * 0.5, eaves })
+        y += deep + (random() < 0.12 ? 13 : 0)
+      }
+    }
+  return buildings
+}
+
+/** It stands beside the street, where whoever is photographed leaves it to be seen. */
+const tower = { away: 470, aside: 235, height: 330, colour: hex('#6e5f52') }
+
+async function standTower(
+  picture: Picture,
+  { width, height, focal, horizon }: View,
+  eye: { x: number; y: number; z: number },
+  { ambient, haze, sunSide, time }: Daylight,
+): Promise<void> {
+  const metre = focal / (tower.away - eye.y)
+  const isLit = time === 'night' || time === 'dusk'
+  const iron = isLit
+    ? hex('#d9a24e')
+    : mixed(tower.colour.map((value, index) => value * ambient[index]!) as unknown as Colour, haze, 0.15)
+  const shape = eiffel(
+    width / 2 + ((sunSide < 0 ? tower.aside : -tower.aside) * Math.min(1, width / height) - eye.x) * metre,
+    horizon + eye.z * metre,
+    (tower.height / 1.04) * metre,
+    css(iron),
+  )
+  stamp(picture, await drawn(width, height, `0 0 ${width} ${height}`, shape), 0, 0)
 }
 
 function skyline(random: Random, dark: boolean): Building[] {
@@ -232,6 +287,8 @@ function drawCity(
   return distance
 }
 
+const slate = hex('#66707c')
+
 /** Writes straight into the picture: this runs for every pixel of every wall. */
 function paintWall(
   picture: Picture,
@@ -252,9 +309,11 @@ function paintWall(
   const u = along / building.window - column
   const v = up / building.floor - floor
   const edge = Math.min(0.5, 0.7 / (metre * building.window))
+  // Old houses have tall windows with much wall between them.
+  const [left, right] = building.eaves ? [0.3, 0.72] : [0.14, 0.9]
   const pane =
-    smoothStep(u, 0.14 - edge, 0.14 + edge) *
-    smoothStep(u, 0.9 + edge, 0.9 - edge) *
+    smoothStep(u, left - edge, left + edge) *
+    smoothStep(u, right + edge, right - edge) *
     smoothStep(v, 0.2 - edge, 0.2 + edge) *
     smoothStep(v, 0.86 + edge, 0.86 - edge)
   const sun = (facing * 0.95 + sunZ * 0.1) * (dark ? 0.35 : 0.9)
@@ -273,7 +332,8 @@ function paintWall(
     glass = 0
   }
   const { ambient, sun: sunlight, middle } = daylight
-  const { wall, glass: tint } = building
+  const { glass: tint, eaves } = building
+  const wall = eaves && up > eaves ? slate : building.wall
   picture.red[at] =
     (ambient[0] * 0.62 + sunlight[0] * sun) * (wall[0] * stain + tint[0] * glass) + middle[0] * mirror + red * inside
   picture.green[at] =

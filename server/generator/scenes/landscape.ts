@@ -140,11 +140,13 @@ const dryFeet = 5
 
 /** Tries many places and takes the one with the best view: open in front, heights behind, water if there is any. */
 function standpoint(land: Land, above: number, dry: number, random: Random): Eye {
-  let best: Eye = { x: 0, y: 8, z: 0, turn: 0 }
+  let best: Eye = { x: 0, y: 8, z: Math.max(groundAt(land, 0, 8), land.water ?? 0) + above, turn: 0 }
   let bestScore = Number.NEGATIVE_INFINITY
-  for (let attempt = 0; attempt < 90; attempt++) {
-    const x = (random() - 0.5) * 330
-    const y = 8 + random() * 170
+  for (let attempt = 0; attempt < 90 || (attempt < 400 && bestScore === Number.NEGATIVE_INFINITY); attempt++) {
+    // Where all of that lies under water there is land further on.
+    const wide = attempt < 90 ? 1 : 2.4
+    const x = (random() - 0.5) * 330 * wide
+    const y = 8 + random() * 170 * wide
     const turn = (random() - 0.5) * 0.5 - x * 0.0009
     const ground = groundAt(land, x, y)
     if (land.water !== null && ground < land.water + dry) continue

@@ -30,6 +30,8 @@ export interface ScenePlan {
   /** The colours that the words give to single subjects. */
   tones: (Colour | undefined)[]
   seed: number
+  /** Of all towns this is the one that everybody knows by its tower. */
+  paris?: boolean
   /** Drawn with its people and things instead of being modelled. */
   drawn?: DrawnScene
 }
@@ -47,7 +49,8 @@ const lands: Partial<Record<Place, LandKind>> = {
   snow: 'snow',
 }
 
-export function planScene(wish: Wish, variant = 0): ScenePlan {
+/** `usual` is the hour where the words tell none; else it is one that suits the place. */
+export function planScene(wish: Wish, variant = 0, usual?: TimeOfDay): ScenePlan {
   const seed = seedOf(wish.text, variant)
   const random = randomFrom(seed)
   // A single star is a thing, the stars are the sky.
@@ -59,7 +62,7 @@ export function planScene(wish: Wish, variant = 0): ScenePlan {
   // A snowy forest is a forest; snow only falls where the words let it fall.
   const snowy = first === 'snow' || (second === 'snow' && first !== undefined && lands[first] !== undefined)
   const place =
-    (first === 'snow' && second && lands[second] ? second : first) ??
+    ((first === 'snow' && second && lands[second]) || (first === 'coast' && second === 'beach') ? second : first) ??
     (named.length
       ? (named.map(homeOf).find((home) => home !== 'studio') ?? 'studio')
       : pick(random, ['mountains', 'coast', 'meadow', 'sea', 'space', 'skyline'] as const))
@@ -70,6 +73,7 @@ export function planScene(wish: Wish, variant = 0): ScenePlan {
   const time: TimeOfDay =
     wish.find(times) ??
     (place === 'studio' ? 'day' : neon || wish.has('moon', 'northern-lights') ? 'night' : undefined) ??
+    usual ??
     pick(
       random,
       place === 'city' || place === 'skyline' ? ['dusk', 'night', 'sunset'] : ['day', 'sunset', 'dawn', 'day'],
@@ -90,7 +94,16 @@ export function planScene(wish: Wish, variant = 0): ScenePlan {
           snowy,
           aurora: wish.has('aurora', 'northern-lights', 'polar-lights'),
         }
-  return { place, daylight, colours, subjects: named.slice(0, 3), tones, seed }
+  const paris = (place === 'city' && wish.has('paris')) || undefined
+  return { place, daylight, colours, subjects: named.slice(0, 3), tones, seed, paris }
+}
+
+/** The light that a wish for another sky means: a red or a pink one is an evening's, and without a word for it it is day. */
+export function skyFor(wish: Wish): Daylight {
+  const [colour] = wish.colours
+  const isWarm = colour !== undefined && colour[0] > colour[2] * 1.15 && colour[0] > colour[1] * 1.15
+  const isDark = colour !== undefined && Math.max(...colour) < 0.4
+  return planScene(wish, 0, isDark ? 'night' : isWarm ? 'sunset' : 'day').daylight
 }
 
 /** A green meadow has green grass; its flowers keep their own colours. */
@@ -159,10 +172,13 @@ export function stageOf(plan: ScenePlan, works: Works = new Map()): Stage {
   return named.length ? withSubjects(behind, plan, works) : behind
 }
 
-function openStage({ place, daylight, colours, seed }: ScenePlan, works: Works): Stage {
+function openStage({ place, daylight, colours, seed, paris }: ScenePlan, works: Works): Stage {
   switch (place) {
     case 'city':
-      return cityStage(daylight, seed, { neon: daylight.time === 'night' || daylight.time === 'dusk' })
+      return cityStage(daylight, seed, {
+        neon: !paris && (daylight.time === 'night' || daylight.time === 'dusk'),
+        paris,
+      })
     case 'skyline':
       return cityStage(daylight, seed, { acrossWater: true })
     case 'space':

@@ -117,11 +117,14 @@ function paintAir(picture: Picture, view: View, daylight: Daylight, seed: number
   }
 }
 
-/** One place of the cloud layer, a plane high above, so that clouds shrink towards the horizon. */
+/**
+ * One place of the cloud layer, a plane high above, so that clouds shrink towards the horizon. It bends away there: seen on
+ * a flat one, far clouds would be mere stripes.
+ */
 function cloudAt(noise: Noise, side: number, up: number, daylight: Daylight, seconds: number, sunX: number) {
-  const far = 1 / (up + 0.09)
-  const u = side * far * 0.85 + seconds * 0.012
-  const v = far * 1.5
+  const far = 1 / (up + 0.26)
+  const u = side * far * 1.2 + seconds * 0.012
+  const v = far * 1.25
   const density = layered(noise, u, v, 6, 0.52)
   const limit = mix(0.66, 0.3, daylight.clouds)
   const thick = smoothStep(density, limit, limit + 0.3)

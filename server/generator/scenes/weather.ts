@@ -43,8 +43,9 @@ export function withWeather(picture: Picture, weather: Weather, seed: number, se
     const banks = new Float32Array(w * h)
     for (let y = 0; y < h; y++) {
       for (let x = 0; x < w; x++) {
-        const bank = layered(noise, x / (65 * unit) + seconds * 0.12, y / (30 * unit), 4)
-        banks[y * w + x] = smoothStep(bank, 0.3, 0.75) * 0.42 + 0.04 + (y / h) * 0.08
+        const bank = layered(noise, x / (110 * unit) + seconds * 0.08, y / (60 * unit), 3)
+        // What is far away lies higher up in a picture, and in more fog.
+        banks[y * w + x] = mix(0.5, 0.12, smoothStep(y / h, 0.42, 1)) * (0.75 + 0.5 * smoothStep(bank, 0.25, 0.8))
       }
     }
     const cover = stretchedValues(banks, w, h, width, height)
