@@ -1,7 +1,7 @@
 import { canon } from '@server/generator/characters/face'
 import { place } from '@server/generator/faces/landmarks'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
-import { fittedOnto } from '@server/generator/faces/swap/fit'
+import { fittedOnto, gazeOnto } from '@server/generator/faces/swap/fit'
 import { expect, it } from 'vitest'
 
 type Place = readonly [number, number, number]
@@ -37,5 +37,30 @@ it('brings the form of the jaw, but leaves temples and forehead below their hair
   for (const index of [127, 356, place.top]) {
     expect(places[index]!.x).toBeCloseTo(plain.at(index).x, 0)
     expect(places[index]!.y).toBeCloseTo(plain.at(index).y, 0)
+  }
+})
+
+it('lets nobody squint who looked aside: both eyes look where the head looked', () => {
+  const looking = (aside: number) => {
+    const landmarks = new Float32Array(478 * 3)
+    landmarks.set(plain.landmarks.subarray(0, 468 * 3))
+    for (const [outer, inner, first] of [
+      [33, 133, 468],
+      [263, 362, 473],
+    ] as const) {
+      const x = (plain.at(outer).x + plain.at(inner).x) / 2 + aside
+      const y = (plain.at(outer).y + plain.at(inner).y) / 2
+      for (let index = first; index < first + 5; index++) landmarks.set([x + (index > first ? 5 : 0), y, 0], index * 3)
+    }
+    return faceStudy(landmarks)
+  }
+  const [from, to] = [looking(12), looking(0)]
+  const places = Array.from({ length: 468 }, (_, index) => to.at(index))
+  const irises = gazeOnto(from, to, places).filter((pair) =>
+    [468, 473].some((index) => pair.from.x === from.at(index).x),
+  )
+  for (const index of [468, 473]) {
+    const iris = irises.find((pair) => pair.from.x === from.at(index).x)!
+    expect(iris.to.x).toBeCloseTo(to.at(index).x, 1)
   }
 })

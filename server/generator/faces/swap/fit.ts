@@ -5,7 +5,7 @@ import type { Point } from '@server/generator/pixels/warp'
 import { placesOn, poseOf } from '@server/generator/portraits/pose'
 import { minus, plus, times, type Vec } from '@server/generator/render/vector'
 import { irises } from '@/engine/vision/faceDetails'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { mix, smoothStep } from '@/platform/numbers'
 
 /**
  * Where each landmark of the one comes to lie on the other's head, as that is turned. With the face go its smile and the
@@ -52,22 +52,22 @@ const eyes = [
 
 /** The head goes on looking where it looks: irises lie between the corners as they did there. */
 export function gazeOnto(from: FaceStudy, to: FaceStudy, places: Point[]): { from: Point; to: Point }[] {
-  return eyes.flatMap(({ outer, inner, iris, rim }) => {
-    const along = (face: FaceStudy) => {
-      const [start, end, middle] = [face.at(outer), face.at(inner), face.at(iris)]
-      const [x, y] = [end.x - start.x, end.y - start.y]
-      const squared = x * x + y * y
-      return {
-        share: ((middle.x - start.x) * x + (middle.y - start.y) * y) / squared,
-        below: ((middle.y - start.y) * x - (middle.x - start.x) * y) / squared,
-        width: Math.sqrt(squared),
-      }
+  const along = (face: FaceStudy, { outer, inner, iris }: (typeof eyes)[number]) => {
+    const [start, end, middle] = [face.at(outer), face.at(inner), face.at(iris)]
+    const [x, y] = [end.x - start.x, end.y - start.y]
+    const squared = x * x + y * y
+    return {
+      share: ((middle.x - start.x) * x + (middle.y - start.y) * y) / squared,
+      below: ((middle.y - start.y) * x - (middle.x - start.x) * y) / squared,
+      width: Math.sqrt(squared),
     }
-    const [own, there] = [along(from), along(to)]
+  }
+  return eyes.flatMap((eye) => {
+    const { outer, inner, iris, rim } = eye
+    const [own, there] = [along(from, eye), along(to, eye)]
     const [start, end] = [places[outer]!, places[inner]!]
     const [x, y] = [end.x - start.x, end.y - start.y]
-    const share = own.share + clamp(there.share - own.share, -0.2, 0.2)
-    const middle = { x: start.x + x * share - y * own.below, y: start.y + y * share + x * own.below }
+    const middle = { x: start.x + x * there.share - y * own.below, y: start.y + y * there.share + x * own.below }
     const centre = from.at(iris)
     const radius = Math.max(...rim.map((index) => Math.hypot(from.at(index).x - centre.x, from.at(index).y - centre.y)))
     const scale = Math.hypot(x, y) / own.width

@@ -6,11 +6,11 @@ import { shaved } from '@server/generator/faces/shaving'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { belowOf } from '@server/generator/faces/swap/areas'
 import { mirrored } from '@server/generator/faces/swap/fit'
-import { rimsOf } from '@server/generator/faces/swap/rims'
+import { bareSkinBehind } from '@server/generator/faces/swap/spectacles'
 import { mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { blurred, combine, merged, product } from '@server/generator/pixels/values'
-import { mix, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** What a swap has to know of a head, whether its face is taken or makes room for another one. */
 export interface Head {
@@ -20,12 +20,18 @@ export interface Head {
   covered: Values
   /** Hairs of the beard, which a face takes along. */
   beard: Values
+  /** Skin that glasses hid: nobody knows its folds and gleams. */
+  guessed: Values
 }
 
 /** A face comes with its beard, but without glasses. */
 export async function takenHead(person: KnownPerson): Promise<Head> {
   const [parts, { eyeWear, beard }] = [await person.parts(), await person.appearance()]
-  return takenFrom(await person.withoutGlasses(), person.face, parts, eyeWear?.mask, beard)
+  const filled = await person.withoutGlasses()
+  const { picture, guessed } = eyeWear
+    ? bareSkinBehind(filled, person.face, eyeWear.mask, parts.facial)
+    : { picture: filled, guessed: nothingIn(filled) }
+  return { ...takenFrom(picture, person.face, parts, eyeWear?.mask, beard), guessed }
 }
 
 function takenFrom(
@@ -34,7 +40,7 @@ function takenFrom(
   { facial, hair, things }: Shown,
   glasses?: Values,
   beard?: Pick<OwnBeard, 'hairs' | 'zone'> | null,
-): Head {
+): Omit<Head, 'guessed'> {
   const { width, height } = picture
   const worn = glasses ? combine(things, glasses, (value, own) => value * (1 - own)) : besideEyes(picture, face, things)
   // Beside locks lie single hairs and the shade that they throw.
@@ -62,23 +68,17 @@ function takenFrom(
     return 1 - Math.max(bare, behindGlasses?.[at] ?? 0, hairy) * (1 - locks[at]! * (1 - hairy))
   })
   return {
-    picture: withoutStrands(picture, face, hair, glasses, beard?.hairs),
+    picture: withoutStrands(picture, face, hair, beard?.hairs),
     face,
     covered,
-    beard: beard?.hairs ?? noBeard(picture),
+    beard: beard?.hairs ?? nothingIn(picture),
   }
 }
 
-const noBeard = ({ red }: Picture): Values => new Float32Array(red.length)
+const nothingIn = ({ red }: Picture): Values => new Float32Array(red.length)
 
 /** Single hairs that hang from locks over the skin would be scratches on another head. */
-function withoutStrands(
-  picture: Picture,
-  face: FaceStudy,
-  hair: Values,
-  glasses: Values | undefined,
-  beard = noBeard(picture),
-): Picture {
+function withoutStrands(picture: Picture, face: FaceStudy, hair: Values, beard = nothingIn(picture)): Picture {
   const { landmarks, size } = face
   const { width, height } = picture
   const part = (outline: readonly number[], by: number) =>
@@ -86,25 +86,10 @@ function withoutStrands(
   const rest = [part(leftBrow, 1.25), part(rightBrow, 1.25), part(lips, 1.1)]
   const hairs = blurred(beard, width, height, size * 0.03).map((value) => smoothStep(value, 0.02, 0.2))
   const features = merged(part(leftEye, 1.2), part(rightEye, 1.2), hairs, ...rest)
-  // Where a frame was, its shade is left.
-  const frame = glasses
-    ? merged(
-        blurred(glasses, width, height, size * 0.014).map((value) => smoothStep(value, 0.03, 0.2)),
-        rimsOf(glasses, face, width, height),
-      )
-    : noBeard(picture)
   // Lashes and the lines around an eye would darken its lids.
-  const skin = merged(part(leftEye, 1.6), part(rightEye, 1.6), hair, frame, features).map((value) => 1 - value)
-  const kept = merged(
-    part(leftEye, 1.1),
-    part(rightEye, 1.1),
-    part(leftBrow, 1.15),
-    part(rightBrow, 1.15),
-    part(lips, 1.1),
-    hairs,
-  )
-  const beside = blurred(hair, width, height, size * 0.05).map((value, at) =>
-    Math.max(smoothStep(value, 0.02, 0.15) * (1 - features[at]!), frame[at]! * (1 - kept[at]!)),
+  const skin = merged(part(leftEye, 1.6), part(rightEye, 1.6), hair, features).map((value) => 1 - value)
+  const beside = blurred(hair, width, height, size * 0.05).map(
+    (value, at) => smoothStep(value, 0.02, 0.15) * (1 - features[at]!),
   )
   const even = (values: Values, spread: number) => blurred(values, width, height, size * spread)
   const [near, wide] = [even(skin, 0.035), even(skin, 0.08)]
@@ -115,7 +100,7 @@ function withoutStrands(
       // Between brow and eye there is hardly any skin that tells its light.
       const closely = smoothStep(near[at]!, 0.02, 0.2)
       const bare = mix(broad[at]! / (wide[at]! + 1e-4), close[at]! / (near[at]! + 1e-4), closely)
-      return mix(value, bare, beside[at]! * Math.max(closely, frame[at]! * smoothStep(wide[at]!, 0.02, 0.1)))
+      return mix(value, bare, beside[at]! * closely)
     })
   })
 }
@@ -144,7 +129,11 @@ function withSoftThroat(picture: Picture, face: FaceStudy, skin: Values, hairs: 
   const weight = blurred(flesh, width, height, size * 0.045)
   return mapPlanes(picture, (plane) => {
     const even = blurred(product(plane, flesh), width, height, size * 0.045)
-    return plane.map((value, at) => mix(value, even[at]! / (weight[at]! + 1e-3), throat[at]!))
+    const near = blurred(plane, width, height, size * 0.012)
+    return plane.map((value, at) => {
+      const pores = clamp(value - near[at]!, -0.04, 0.04)
+      return mix(value, clamp(even[at]! / (weight[at]! + 1e-3) + pores), throat[at]!)
+    })
   })
 }
 
@@ -154,7 +143,7 @@ function wearingFrom(
   face: FaceStudy,
   parts: Shown,
   glasses?: Values,
-  beard = noBeard(picture),
+  beard = nothingIn(picture),
 ): Head {
   const { width, height } = picture
   const frame = glasses && blurred(glasses, width, height, face.size * 0.006)
@@ -167,7 +156,7 @@ function wearingFrom(
     const rim = frame ? smoothStep(frame[at]!, 0.05, 0.4) : 0
     return 1 - value * (1 - things[at]!) * (1 - rim)
   })
-  return { picture, face, covered, beard }
+  return { picture, face, covered, beard, guessed: nothingIn(picture) }
 }
 
 type Shown = Pick<SeenParts, 'facial' | 'hair' | 'things'>
@@ -181,8 +170,12 @@ function besideEyes({ width, height }: Picture, face: FaceStudy, values: Values)
 }
 
 /** Seen in a mirror, a head that looks to the other side looks to this one. */
-export function inMirror({ picture, face, covered, beard }: Head): Head {
+export function inMirror({ picture, face, covered, beard, guessed }: Head): Head {
   const { width } = picture
   const flip = (values: Values) => values.map((_, at) => values[at + width - 1 - 2 * (at % width)]!)
-  return { picture: mapPlanes(picture, flip), face: mirrored(face, width), covered: flip(covered), beard: flip(beard) }
+  return {
+    picture: mapPlanes(picture, flip),
+    face: mirrored(face, width),
+    ...{ covered: flip(covered), beard: flip(beard), guessed: flip(guessed) },
+  }
 }

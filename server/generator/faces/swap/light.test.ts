@@ -11,11 +11,18 @@ const face = faceStudy(
   Float32Array.from(canon.points.flatMap(([x, y, z]) => [side / 2 + x * 12, side / 2 - y * 12, -z * 12])),
 )
 const all = new Float32Array(side * side).fill(1)
-const everywhere = { shown: all, bare: all, area: all }
+const everywhere = { shown: all, bare: all }
+const none = new Float32Array(side * side)
 /** As seen on somebody whose skin is the same all over. */
 const onSkin = (picture: Picture, skin: Colour) => {
-  const plain = painted(() => skin)
-  return inLightOf(picture, face, { picture: plain, skin: plain }, everywhere, all)
+  return inLightOf(
+    picture,
+    face,
+    painted(() => skin),
+    everywhere,
+    all,
+    none,
+  )
 }
 
 function painted(colourAt: (x: number, isLip: boolean) => Colour): Picture {

@@ -15,6 +15,7 @@ const headOf = (bright: number, isHidden: (x: number) => boolean): Head => ({
   face,
   covered: Float32Array.from({ length: side * side }, (_, at) => (isHidden(at % side) ? 1 : 0)),
   beard: new Float32Array(side * side),
+  guessed: new Float32Array(side * side),
 })
 
 it('takes the side that locks hide from the other one, but no mouth in two halves', () => {

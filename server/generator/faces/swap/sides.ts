@@ -48,6 +48,7 @@ export function wholeOf(laid: Head, mirror: () => Head): Head {
     face,
     covered: covered.map((value, at) => mix(value, other.covered[at]!, taken[at]!)),
     beard: laid.beard.map((value, at) => mix(value, other.beard[at]!, taken[at]!)),
+    guessed: laid.guessed.map((value, at) => mix(value, other.guessed[at]!, taken[at]!)),
   }
 }
 

@@ -77,9 +77,19 @@ async function checkWearer(taken: KnownPerson, person: KnownPerson): Promise<voi
   if (from > 0.45 || from - to > 0.25) throw hiddenFace()
   // Seen from above, a face has another nose and other eyes than from below.
   if (Math.abs(taken.headTurn().pitch - person.headTurn().pitch) > 24) throw hiddenFace()
+  // Brightened, a face that was hardly lit is noise.
+  const [dim, bright] = [await brightSkinOf(taken), await brightSkinOf(person)]
+  if (dim < 0.5 && bright > dim * 1.4) throw hiddenFace()
   // Much enlarged, so few pixels are a blur among sharp hair.
   if (taken.photoSize < Math.min(95, person.photoSize * 0.6))
     throw new GenerationError(415, 'face_small', 'The face photo shows its face much smaller than the chosen one.')
+}
+
+/** Where light falls on it, skin of any colour is bright. */
+async function brightSkinOf(person: KnownPerson): Promise<number> {
+  const { skin } = await person.parts()
+  const found = person.study.light.filter((_, at) => skin[at]! > 0.8).sort()
+  return found[Math.floor(found.length * 0.95)] ?? 1
 }
 
 const childFace = () => new GenerationError(415, 'child_face', 'Faces of children are not exchanged.')

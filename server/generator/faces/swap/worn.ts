@@ -49,8 +49,9 @@ export function worn(given: Head, target: Head): Picture {
   const jaw = product(grew, areaOf(face, width, height)(oval, 1, 0.012))
   // Where hair begins to hide it, the face goes over into the skin below without an edge.
   const near = even(seen, 0.03)
+  const area = merged(areaOf(face, width, height)(upToForehead, 0.92, 0.035), bearded, jaw)
   const mask = even(
-    merged(inner, ...brows, bearded, jaw).map(
+    area.map(
       (value, at) =>
         value *
         (1 - stays[at]!) *
@@ -60,10 +61,11 @@ export function worn(given: Head, target: Head): Picture {
     0.006,
   )
 
+  const lit = inLightOf(whole.picture, face, own.picture, { shown, bare }, mask, beard)
+  // What glasses hid there is seen here.
+  const known = blended(lit, own.picture, product(even(whole.guessed, 0.02), bare))
   const skin = blended(calmed(own), own.picture, stays)
-  const meeting = { shown, bare, area: product(inner, seen) }
-  const lit = inLightOf(whole.picture, face, { picture: own.picture, skin }, meeting, mask, bearded)
-  return blended(skin, asFine(lit, own.picture, product(bare, inner)), mask)
+  return blended(skin, asFine(known, own.picture, product(bare, inner)), mask)
 }
 
 /** A beard comes as a whole, skin between its hairs included. Beside the ears, where other hair begins, it ends softly. */
@@ -74,6 +76,12 @@ function beardArea({ picture: { width, height }, face, beard }: Head): Values {
     (value, at) => smoothStep(value, 0.08, 0.3) * jaw[at]! * smoothStep(below(at), -0.35, -0.2),
   )
 }
+
+/** Foreheads are much alike, and hair throws its own shade on each. */
+const upToForehead = [
+  ...oval.slice(oval.indexOf(356), oval.indexOf(127) + 1),
+  ...[71, 68, 104, 69, 108, 151, 337, 299, 333, 298, 301],
+]
 
 const outlines = new Set([...leftEye, ...rightEye, ...lips, ...mouth, ...leftBrow, ...rightBrow, ...oval])
 /** Every place would take four times as long to bend and look the same. */
@@ -113,9 +121,9 @@ function laidOnto(source: Head, target: Head, places: Point[]): Head {
     return { x: mix(x, from.x, share), y: mix(y, from.y, share) }
   })
   const { width: lastX, height: lastY } = source.picture
-  const planes = [...planesOf(source.picture), source.covered.map((value) => 1 - value), source.beard]
+  const planes = [...planesOf(source.picture), source.covered.map((value) => 1 - value), source.beard, source.guessed]
   const results = planes.map(() => new Float32Array(width * height))
-  const [red, green, blue, free, beard] = results as [Values, Values, Values, Values, Values]
+  const [red, green, blue, free, beard, guessed] = results as [Values, Values, Values, Values, Values, Values]
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
       const shift = shiftAt(warp, x, y)
@@ -132,5 +140,6 @@ function laidOnto(source: Head, target: Head, places: Point[]): Head {
     face: faceStudy(landmarks),
     covered: free.map((value) => clamp(1 - value)),
     beard: beard.map((value) => clamp(value)),
+    guessed: guessed.map((value) => clamp(value)),
   }
 }
