@@ -14,8 +14,9 @@ import { looked } from '@server/generator/looks/looks'
 import { inColourOfNature, natureIn } from '@server/generator/looks/nature'
 import { inAutumn } from '@server/generator/looks/season'
 import { withThings } from '@server/generator/marked'
-import { groupIn, personWith, type Somebody } from '@server/generator/models/people'
+import { groupIn, peopleFromBehind, personWith, type Somebody } from '@server/generator/models/people'
 import { lightened } from '@server/generator/models/photos'
+import { changedThings } from '@server/generator/named'
 import { paintIn } from '@server/generator/paint'
 import { joined, movedPerson, type Way, withoutPeople } from '@server/generator/people/arranged'
 import { type Cloth, dressed, repainted } from '@server/generator/people/cloth'
@@ -42,6 +43,7 @@ import { withWeather } from '@server/generator/scenes/weather'
 import { inEnglish } from '@server/generator/words/languages'
 import { type Asked, askedFor } from '@server/generator/words/meaning/asked'
 import { isFamiliar } from '@server/generator/words/meaning/meant'
+import { thingAsked } from '@server/generator/words/meaning/things'
 import {
   beards,
   expressions,
@@ -91,6 +93,8 @@ class Bench {
   drawing = false
   /** The photo before it became grey: something of it may keep its colours. */
   coloured: Study | null = null
+  /** Something that was named is not in the photo. */
+  lacksThing = false
   #people: Promise<Somebody[]> | null = null
 
   constructor(study: Study, shop: Workshop, seed: number) {
@@ -227,6 +231,8 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
     .flatMap(({ english }) => readWish(english).all(parts))
     .some((part) => ['hair', 'beard', 'glasses', 'lips', 'clothes'].includes(part))
   if (!done && isAboutSomebody && !bench.study.faces.length) throw noFace()
+  if (!done && bench.lacksThing)
+    throw new GenerationError(422, 'nothing_found', 'What the wish names is not to be seen in this photo.')
   if (!done && missing.length) throw unknownWish(eachOnce(missing))
   // "Make it nicer" names nothing: then it is the light that makes a photo nicer.
   if (!done) await bench.put(await lightened(bench.study.picture))
@@ -255,6 +261,13 @@ const eachOnce = (words: string[]): string[] =>
 async function changed(bench: Bench, wish: Wish): Promise<boolean> {
   // "Add the text happy birthday" is about letters, not about a mood.
   if (wish.has(...orders.text)) return false
+  const thing = thingAsked(wish.text)
+  if (thing) {
+    const done = await bench.put(await changedThings(bench.study.picture, thing, wish.colours.at(-1)))
+    if (done) wish.has(...wish.text.split(' '))
+    else bench.lacksThing = true
+    return done
+  }
   if (wish.has(...removing)) return removed(bench, wish)
   if (await exchanged(bench, wish)) return true
   const isMoved = wish.has(...orders.move) && (await moved(bench, wish))
@@ -296,9 +309,11 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   // "The beard of the man" is about the beard.
   const isAboutPeople = named.every((part) => part === 'people' || part === 'background')
   if (named.includes('people') && isAboutPeople) {
-    const people = await bench.people()
+    const seen = await bench.people()
+    const people = seen.length ? seen : await peopleFromBehind(bench.study.picture)
     const going = peopleMeant(people, wish)
     await put((picture) => (going.length ? withoutPeople(picture, going, people) : null), true)
+    bench.lacksThing ||= !people.length
   }
   if (named.includes('thing')) {
     const thing = await bench.thing(wish)

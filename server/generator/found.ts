@@ -19,7 +19,7 @@ import { blurred, reducedValues, stretchedValues } from '@server/generator/pixel
 import { GenerationError } from '@server/jobs/generator'
 import { subjectEdge, subjectIn } from '@/engine/vision/subject/subject'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
-import { piecesOf, piecesOn } from '@/engine/vision/trained/pieces'
+import { filledHoles, piecesOf, piecesOn } from '@/engine/vision/trained/pieces'
 import { smoothStep, sumOf } from '@/platform/numbers'
 
 const known = new WeakMap<Picture, Promise<Values | null>>()
@@ -130,7 +130,7 @@ function fillCorner(shape: Values, width: number, height: number): void {
 }
 
 /** How much two shapes share of what both of them cover. */
-function likeness(one: Values, other: Values): number {
+export function likeness(one: Values, other: Values): number {
   const both = one.reduce((sum, value, at) => sum + Math.min(value, other[at]!), 0)
   return both / (sumOf(one) + sumOf(other) - both + 1e-6)
 }
@@ -240,15 +240,52 @@ function hueDistance(one: Colour, other: Colour): number {
 
 /** What is smaller than this share of the largest piece is a crumb; a hand or a shoe apart from the rest is larger. */
 const crumb = 0.004
+/** A gap under an arm of so small a share shows hardly more than the edge around it. */
+const gap = 0.02
 
-/** A mask that surely holds all of what it shows, without crumbs. */
+/** A mask that surely holds all of what it shows, without crumbs and small gaps. */
 export function wholly(mask: Values, width: number, height: number): Values {
   const inside = Uint8Array.from(mask, (value) => (value > 0.35 ? 1 : 0))
   const pieces = piecesOf(inside, width, height)
   const largest = Math.max(0, ...pieces.map((piece) => piece.length))
   const whole = new Float32Array(mask.length)
   for (const piece of pieces) if (piece.length > largest * crumb) for (const at of piece) whole[at] = 1
-  return blurred(whole, width, height, Math.max(2, Math.max(width, height) / 220)).map((value) =>
+  const closed = Float32Array.from(filledHoles(Uint8Array.from(whole), width, height, largest * gap))
+  return blurred(closed, width, height, Math.max(2, Math.max(width, height) / 220)).map((value) =>
     value > 0.06 ? 1 : 0,
   )
+}
+
+/** Hidden parts of people are told at this size. */
+const hiddenSide = 400
+/** A gap of more than this share of somebody's height is the room beside them. */
+const mostHidden = 0.4
+/** The line where somebody ends is calm over such a share of their height. */
+const calmLine = 0.03
+
+/** What a hole shows of somebody who stays: where they go on above and below it, their waist was hidden there. */
+export function hiddenIn(hole: Values, person: Values, width: number, height: number): Values | null {
+  const scale = Math.min(1, hiddenSide / Math.max(width, height))
+  const [across, down] = [Math.round(width * scale), Math.round(height * scale)]
+  const open = reducedValues(hole, width, height, across, down)
+  const body = reducedValues(person, width, height, across, down)
+  const rows = Array.from(body.keys()).filter((at) => body[at]! > 0.5)
+  if (!rows.length) return null
+  const tall = (rows.at(-1)! - rows[0]!) / across
+  const closed = body.map((value) => (value > 0.5 ? 1 : 0))
+  for (let x = 0; x < across; x++) {
+    let last = -1
+    for (let y = 0; y < down; y++) {
+      if (body[y * across + x]! <= 0.5) continue
+      const gap = Array.from({ length: y - last - 1 }, (_, index) => (last + 1 + index) * across + x)
+      const isHidden = last >= 0 && gap.length < mostHidden * tall
+      if (isHidden && gap.filter((at) => open[at]! > 0.5).length > gap.length * 0.8)
+        for (const at of gap) closed[at] = 1
+      last = y
+    }
+  }
+  const calm = blurred(closed, across, down, Math.max(1, tall * calmLine))
+  const fine = stretchedValues(calm, across, down, width, height)
+  const hidden = hole.map((value, at) => (value > 0.5 && person[at]! < 0.5 && fine[at]! > 0.5 ? 1 : 0))
+  return sumOf(hidden) > sumOf(person) * calmLine ? hidden : null
 }

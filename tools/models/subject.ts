@@ -54,7 +54,7 @@ const bytesOf = (tensor: Tensor & { floatData?: number[] }): Uint8Array => {
 }
 
 /** A quarter of the size: whole numbers from -127 to 127, with a factor for each channel that the first steps apply. */
-function narrowWeights(graph: Graph): void {
+export function narrowWeights(graph: Graph): void {
   const widen: Step[] = []
   const added: Tensor[] = []
   for (const tensor of graph.initializer) {

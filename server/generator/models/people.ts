@@ -8,7 +8,13 @@ import { type People, peopleIn } from '@/engine/vision/people'
 import { hairOf } from '@/engine/vision/person'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
 import type { Box } from '@/engine/vision/seen'
-import { bodiesAt } from '@/engine/vision/trained/bodiesAt'
+import { bodiesAt, bodiesWithoutFaces } from '@/engine/vision/trained/bodiesAt'
+import { partOf } from '@/engine/vision/trained/colourFit'
+import { likenessAt } from '@/engine/vision/trained/namedThings'
+import { type Head, peopleApart } from '@/engine/vision/trained/people'
+import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
+import type { Pixels } from '@/platform/codec'
+import { sumOf } from '@/platform/numbers'
 
 export interface Somebody {
   mask: Values
@@ -86,3 +92,49 @@ export const personWith = (people: Somebody[], { centre }: { centre: Point }): S
     ({ head }) =>
       centre.x > head.x && centre.x < head.x + head.width && centre.y > head.y && centre.y < head.y + head.height,
   )
+
+/** Kinds of the naming network that pass for somebody: animals and seats. */
+const [animals, seats] = [Array.from({ length: 398 }, (_, kind) => kind), [423, 559, 703, 765, 831, 857]]
+export const nobodies: ReadonlySet<number> = new Set([...animals, ...seats])
+/** What is more surely one of them is nobody. */
+export const likeNobody = 0.35
+/** In shares of somebody's whole height. */
+const usualHead = 1 / 7
+/** Hair takes up at least so much of somebody seen from behind. */
+const leastHair = 0.02
+
+/** Those who show no face, where nobody does: who looks at the view, or walks away. */
+export async function peopleFromBehind(picture: Picture): Promise<Somebody[]> {
+  const pixels = toPixels(picture)
+  const seenPicture = await seenIn(picture, pixels)
+  const found: Somebody[] = []
+  for (const mask of await bodiesWithoutFaces({ picture: pixels, seenPicture, models: visionModels }, sessions)) {
+    const box = partOf(mask, picture.width, picture.height, 0)
+    if (!box || (await likenessAt(pixels, box, nobodies, sessions)) > likeNobody) continue
+    const heads = await headsFromBehind(pixels, box)
+    const { people } =
+      heads.length > 1
+        ? await peopleApart(pixels, seenPicture, heads, mask, sessions, visionModels)
+        : { people: [mask] }
+    const usual = { ...box, height: box.height * usualHead }
+    found.push(
+      ...people.map((one, index) => ({ mask: fromMask(one), head: heads[index]?.box ?? usual, faceless: true })),
+    )
+  }
+  return found.sort((one, other) => middleOf(one) - middleOf(other))
+}
+
+/** People who stand close together are told apart by their hair. */
+async function headsFromBehind(picture: Pixels, box: Box): Promise<Head[]> {
+  const { hair, data, width, height } = await visionModels.findBodies(picture, box)
+  const locks = Uint8Array.from(hair, (value) => (value > 0.5 ? 1 : 0))
+  const least = leastHair * sumOf(data)
+  const [across, down] = [box.width / width, box.height / height]
+  return piecesOf(locks, width, height)
+    .filter(({ length }) => length > least)
+    .map((piece) => {
+      const { x, y, width: wide, height: high } = boxOf(piece, width)
+      const size = Math.min(wide * across, high * down)
+      return { box: { x: box.x + x * across, y: box.y + y * down, width: wide * across, height: size }, faceless: true }
+    })
+}

@@ -1,11 +1,11 @@
 import { mainFace, type Study } from '@server/generator/faces/study'
-import { wholly } from '@server/generator/found'
+import { hiddenIn, wholly } from '@server/generator/found'
 import { groupIn, hairOn, personWith, type Somebody, wholePeople } from '@server/generator/models/people'
 import { cutOutOf } from '@server/generator/models/photos'
 import { blended, over, stamp } from '@server/generator/pixels/blend'
 import { copyOf, mapPlanes, type Picture, resized, type Values } from '@server/generator/pixels/picture'
 import { merged } from '@server/generator/pixels/values'
-import { without } from '@server/generator/repair/inpaint'
+import { filledIn, without } from '@server/generator/repair/inpaint'
 import { clamp, smoothStep } from '@/platform/numbers'
 
 /** How far somebody moves, in shares of the photo. */
@@ -25,7 +25,15 @@ export async function withoutPeople(picture: Picture, going: Somebody[], all: So
   // What is taken away around somebody must not bite into a neighbour.
   const [own, staying] = [merged(...leaving), merged(...others)]
   const hole = gone.map((value, at) => (staying[at]! > Math.max(0.4, own[at]!) ? 0 : value))
-  return without(picture, hole, { staying })
+  let result = picture
+  for (const person of others) {
+    const hidden = hiddenIn(hole, person, width, height)
+    if (!hidden) continue
+    // Their own clothes go on there, and nothing else.
+    result = await filledIn(result, hidden, { avoid: person.map((value) => 1 - value) })
+    for (let at = 0; at < hole.length; at++) if (hidden[at]) [hole[at], staying[at]] = [0, 1]
+  }
+  return without(result, hole, { staying })
 }
 
 /** Takes a person out of the photo and sets the same person down further to a side. */

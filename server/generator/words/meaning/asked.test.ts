@@ -50,3 +50,23 @@ it('takes nobody to a place where only a thing was wanted', () => {
     expect(askedFor(wish)).toEqual({ parts: [], missing: [wish] })
   expect(told('put the dog on a beach')).toEqual(['put the dog on a beach'])
 })
+
+it.each([
+  ['remove the drum', 'remove the drum'],
+  ['entferne die Trommel links', 'remove the drum on the left'],
+  ['rimuovi la sedia', 'remove the chair'],
+  ['убери машину', 'remove the car'],
+  ['テーブルの上のカップを消して', 'remove the cup'],
+  ['remove the cups in the background', 'remove all cup in the background'],
+  ['remove the dog and the cat', 'remove the dog and the cat'],
+  ['streiche den Stuhl rot', 'paint the chair red'],
+  ['recorta el perro', 'cut out the dog'],
+  ['delete everything except the dog', 'cut out the dog'],
+  ['floute la voiture', 'blur the car'],
+])('finds the thing that a wish is about: %s', (wish, english) => expect(told(wish)).toEqual([english]))
+
+it('takes neither noise nor a thing away where another word stands', () => {
+  expect(told('turn the photo of my dog black and white').join()).not.toContain('paint')
+  for (const wish of ['remove the wires', 'remove the man with the guitar', 'remove the glasses', 'remove the hat'])
+    expect(told(wish)).toEqual([wish])
+})

@@ -2,6 +2,7 @@
 // that learned from sentences, which tells in every language what it is about.
 import { inEnglish } from '@server/generator/words/languages'
 import { isFamiliar, type Meant, meantBy } from '@server/generator/words/meaning/meant'
+import { thingAsked, toldInEnglish } from '@server/generator/words/meaning/things'
 import { isEnglish } from '@server/generator/words/spelling'
 import * as vocabulary from '@server/generator/words/vocabulary'
 import { partsOfWish, readWish } from '@server/generator/words/wish'
@@ -68,7 +69,21 @@ function partsOf({ written, english, sure }: Meant): readonly Part[] | undefined
   if (isBrought(translated)) return undefined
   const exchange = translated === written ? undefined : exchangeIn(translated)
   if (exchange) return [{ english: exchange, written }]
-  const parts = partsOfWish(written).map((part): Part => ({ english: part, written }))
+  const thing = translated === written ? undefined : thingAsked(written)
+  // "Tak" is a roof in Swedish, but "thanks" in Danish, where the lists know what else was named.
+  const about = readWish(translated).all(vocabulary.parts)
+  if (thing && (thing.far || !about.length || about.includes('thing'))) {
+    // "And make it brighter" is a wish of its own.
+    const wishes = partsOfWish(written)
+    const others = wishes.length > 1 ? wishes.filter((part) => !readWish(part).has(...removing, thing.deed)) : []
+    return [toldInEnglish(thing), ...others].map((english) => ({ english, written }))
+  }
+  // Where the house has a word for the thing, no guess is needed.
+  const parts = partsOfWish(written).map((part): Part => {
+    const thing = thingAsked(part)
+    return { english: thing ? toldInEnglish(thing) : part, written }
+  })
+  if (parts.some(({ english }) => thingAsked(english))) return parts
   const listed = parts.map((part) => readByLists(part.english, written))
   const named = listed.flatMap(({ meanings }) => meanings)
   const isKnown = named.some((one) => !aside.test(one)) && listed.every(({ unknown }) => !unknown.length)
@@ -78,7 +93,9 @@ function partsOf({ written, english, sure }: Meant): readonly Part[] | undefined
   // English is what the lists were written for; and without a word for it nobody is taken out of a photo.
   const isOurs = inEnglish(written) === written && isEnglishText(written)
   const isTakenOut = deeds.includes('removing') && !named.includes('removing') && !goingWords.test(written)
-  if (isOurs && (isKnown || isTakenOut)) return parts
+  // "Remove the wires" sounds like "remove the noise".
+  const isNoise = deeds.includes('parts noise') && !named.includes('parts noise')
+  if (isOurs && (isKnown || isTakenOut || (isNoise && named.includes('removing')))) return parts
   // They know more colours than the other reader, too.
   const isColoured = named.some(isColour)
   const shared = deeds.filter((one) => named.includes(one) || (isColoured && isColour(one)))

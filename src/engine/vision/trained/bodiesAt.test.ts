@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Box } from '@/engine/vision/seen'
-import { bodiesAt } from '@/engine/vision/trained/bodiesAt'
+import { bodiesAt, bodiesWithoutFaces } from '@/engine/vision/trained/bodiesAt'
 import type { Numbers, Sessions } from '@/engine/vision/trained/session'
 import type { Studied } from '@/engine/vision/trained/studied'
 
@@ -65,4 +65,13 @@ test('a gap between two people is nobody', async () => {
   const [left, right] = [maskOf(coat), maskOf([103, 40, 150, 200])]
   const [all, sessions] = scene([coat, gap, [103, 40, 150, 200]], [gap])
   expect(await bodiesAt(maskOf([85, 60, 120, 160]), [left, right], all, sessions)).toHaveLength(2)
+})
+
+test('who shows no face is found without a mark, from left to right', async () => {
+  const found = await bodiesWithoutFaces(...scene([coat, [130, 40, 160, 200]], []))
+  expect(found.map((mask) => [covers(mask, coat), covers(mask, [130, 40, 160, 200])])).toEqual([
+    [true, false],
+    [false, true],
+  ])
+  expect(await bodiesWithoutFaces(...scene([], [coat]))).toEqual([])
 })

@@ -143,3 +143,45 @@ function placeOf(body: Uint8Array, width: number, height: number) {
   for (let at = 0; at < body.length; at++) if (body[at] && depth[at]! > depth[deepest]!) deepest = at
   return { box, middle: { x: deepest % width, y: Math.floor(deepest / width) } }
 }
+
+/** Small people are found in parts of the picture, which overlap by half. */
+const partsAcross = 3
+/** In shares of the picture; below it there is a hand, or nobody. */
+const leastSomebody = 0.002
+const surelySomebody = 0.5
+/** No more of them are told apart. */
+const mostBodies = 8
+
+/** Everybody in a picture that shows no face, such as those who look at the view: one mask each, from left to right. */
+export async function bodiesWithoutFaces(
+  all: Pick<Studied, 'picture' | 'seenPicture' | 'models'>,
+  sessions: Sessions,
+): Promise<Uint8ClampedArray[]> {
+  const { picture, models } = all
+  const scale = Math.min(1, side / Math.max(picture.width, picture.height))
+  const [width, height] = [Math.round(picture.width * scale), Math.round(picture.height * scale)]
+  const whole = wholeOf(picture)
+  const half = { width: picture.width / 2, height: picture.height / 2 }
+  const steps = Array.from({ length: partsAcross }, (_, index) => index / (partsAcross - 1))
+  const parts = steps.flatMap((down) =>
+    steps.map((across) => ({ x: across * half.width, y: down * half.height, ...half })),
+  )
+  const [share, closer] = [
+    await bodiesSeen(picture, [whole], models, width, height),
+    await bodiesSeen(picture, parts, models, width, height),
+  ]
+  const shown = Uint8Array.from(share, (value, at) => (Math.max(value, closer[at]!) > surelySomebody ? 1 : 0))
+  const pieces = piecesOf(shown, width, height)
+    .filter(({ length }) => length > leastSomebody * shown.length)
+    .sort((one, other) => other.length - one.length)
+    .slice(0, mostBodies)
+  const found: { mask: Uint8ClampedArray; left: number }[] = []
+  for (const piece of pieces) {
+    const inside = new Float32Array(shown.length)
+    for (const at of piece) inside[at] = 255
+    const mark = Uint8ClampedArray.from(stretched(inside, width, height, picture.width, picture.height))
+    const [mask] = await bodiesAt(mark, [], all, sessions)
+    if (mask) found.push({ mask, left: partOf(mask, picture.width, picture.height, 0)?.x ?? 0 })
+  }
+  return found.sort((one, other) => one.left - other.left).map(({ mask }) => mask)
+}

@@ -18,6 +18,7 @@ export type SessionName =
   | 'filler-512'
   | 'clearer-2x'
   | 'likely-colours'
+  | 'names'
 
 /**
  * Opens a model at its first use and keeps it. Browser workers get this from `browserSessions.ts`, the backend's

@@ -1,0 +1,151 @@
+// Things that words name, such as "the drum" or "the car on the left": where they are in a photo.
+import { cutSubject, likeness, meanColour, smallCopy, subjectOf, wholly } from '@server/generator/found'
+import { likeNobody, nobodies, peopleOf } from '@server/generator/models/people'
+import { fitted, seenIn } from '@server/generator/models/photos'
+import { sessions } from '@server/generator/models/sessions'
+import { visionModels } from '@server/generator/models/visionModels'
+import { paintIn } from '@server/generator/paint'
+import { repainted } from '@server/generator/people/cloth'
+import { blended } from '@server/generator/pixels/blend'
+import { type Colour, mapPlanes, type Picture, toPixels, type Values } from '@server/generator/pixels/picture'
+import { blurred, merged } from '@server/generator/pixels/values'
+import { without } from '@server/generator/repair/inpaint'
+import { kindsOf, type ThingAsked } from '@server/generator/words/meaning/things'
+import { firstShape } from '@/engine/vision/subject/shape'
+import { bodiesSeen } from '@/engine/vision/trained/bodiesSeen'
+import { reducedMask, stretched, wholeOf } from '@/engine/vision/trained/colourFit'
+import { likenessAt, type NamedThing, thingsNamed } from '@/engine/vision/trained/namedThings'
+import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
+import { answerSizeOf } from '@/engine/vision/trained/tapModel'
+import { sumOf } from '@/platform/numbers'
+
+/** Which of several are meant. */
+type Which = Pick<ThingAsked, 'all' | 'side' | 'far'> & { colour?: Colour }
+
+/** Nobody stands before what is smaller, in shares of the photo. */
+const leastBehind = 0.12
+const leastSomebody = 0.002
+/** From this share of somebody on, what stands out is no thing. */
+const mostlyPeople = 0.25
+const mostlySubject = 0.5
+/** Who names a side means one that is nearly as clear as the clearest. */
+const surely = 0.6
+
+/** Things in a photo, and whoever is there beside or before them. */
+interface Found {
+  thing: Values
+  people: Values
+}
+
+/** Does what was asked with things in a photo; `null` where there are none of that name. */
+export async function changedThings(picture: Picture, asked: ThingAsked, colour?: Colour): Promise<Picture | null> {
+  const found: Found[] = []
+  for (const name of asked.names) {
+    const one = await namedIn(picture, name, { ...asked, colour: asked.deed === 'paint' ? undefined : colour })
+    if (one) found.push(one)
+  }
+  if (!found.length) return null
+  const { width, height } = picture
+  const thing = merged(...found.map((one) => one.thing))
+  if (asked.deed === 'remove') {
+    const staying = found[0]!.people.map((value, at) => Math.max(0, value - thing[at]!))
+    const hole = wholly(thing, width, height).map((value, at) => (staying[at]! > 0.5 ? 0 : value))
+    return without(picture, hole, staying.some((value) => value > 0.9) ? { staying } : {})
+  }
+  if (asked.deed === 'cut out') {
+    // With its loose hair, when the photo is of it.
+    const subject = await subjectOf(picture)
+    return cutSubject(picture, subject && likeness(subject, thing) > mostlySubject ? subject : thing)
+  }
+  if (asked.deed === 'paint') return colour ? repainted(picture, await paintIn(picture, thing), colour) : null
+  const soft = mapPlanes(picture, (plane) => blurred(plane, width, height, Math.max(width, height) / 60))
+  return blended(picture, soft, blurred(thing, width, height, Math.max(width, height) / 400))
+}
+
+/** The things of that name in a photo, as one mask; `null` where there are none. */
+async function namedIn(picture: Picture, name: string, which: Which): Promise<Found | null> {
+  const kinds = kindsOf(name)
+  const small = await smallCopy(picture)
+  const pixels = toPixels(small)
+  const seen = await seenIn(small, pixels)
+  const { width, height } = answerSizeOf(seen)
+  const shape = await firstShape(pixels, { sessions, size: 'large' })
+  const standing = stretched(shape.data, shape.width, shape.height, width, height)
+  const { people, known } = await everybodyIn(small, kinds, width, height)
+  const isOfPeople = sumOf(standing.map((value, at) => value * people[at]!)) > mostlyPeople * sumOf(standing)
+  const subject = isOfPeople ? new Float32Array(standing.length) : standing
+  const all = await thingsNamed(pixels, seen, subject, known, kinds, sessions, which.side !== undefined)
+  const things = chosen(all, which, width, small)
+  if (!things.length) return null
+  const thing = merged(...things.map(({ inside }) => Float32Array.from(inside)))
+  // Who stands before a large thing is no part of it.
+  const free = thing.map((value, at) => (people[at]! > 0.5 ? 0 : value))
+  const isBehind = sumOf(thing) > leastBehind * thing.length && sumOf(free) > sumOf(thing) / 2
+  const fine = (mask: Values) => fitted(picture, mask, width, height)
+  return { thing: fine(isBehind ? free : thing), people: fine(people) }
+}
+
+/** Also those who show no face. Fur, chairs and motorcycles pass for people: what looks like the thing itself is nobody. */
+async function everybodyIn(
+  picture: Picture,
+  kinds: ReadonlySet<number>,
+  width: number,
+  height: number,
+): Promise<{ people: Values; known: Values }> {
+  const half = { width: picture.width / 2, height: picture.height / 2 }
+  const steps = [0, 0.5, 1]
+  const parts = steps.flatMap((down) =>
+    steps.map((across) => ({ x: across * half.width, y: down * half.height, ...half })),
+  )
+  const pixels = toPixels(picture)
+  const bodies = await bodiesSeen(pixels, [wholeOf(pixels), ...parts], visionModels, width, height)
+  const scale = picture.width / width
+  const people = new Float32Array(bodies.length)
+  const add = async (mask: Values, others: ReadonlySet<number>) => {
+    const shown = Uint8Array.from(mask, (value) => (value > 0.5 ? 1 : 0))
+    for (const piece of piecesOf(shown, width, height)) {
+      if (piece.length < leastSomebody * shown.length) continue
+      const { x, y, width: wide, height: high } = boxOf(piece, width)
+      const box = { x: x * scale, y: y * scale, width: wide * scale, height: high * scale }
+      const isNobody = (await likenessAt(pixels, box, others, sessions)) > likeNobody
+      if (!isNobody) for (const at of piece) people[at] = Math.max(people[at]!, mask[at]!)
+    }
+  }
+  // Dogs have faces, too.
+  if ((await peopleOf(picture).faces()).length)
+    await add(
+      reducedMask(await peopleOf(picture).everybody(), picture.width, wholeOf(picture), width, height),
+      nobodies,
+    )
+  const known = people.slice()
+  await add(bodies, new Set([...kinds, ...nobodies]))
+  return { people, known }
+}
+
+function chosen(things: NamedThing[], { all, side, far, colour }: Which, width: number, small: Picture): NamedThing[] {
+  if (all || things.length < 2) return things
+  const middleOf = ({ inside }: NamedThing) => {
+    const places = Array.from(inside.keys()).filter((at) => inside[at])
+    const box = boxOf(places, width)
+    return box.x + box.width / 2
+  }
+  if (side) {
+    const row = things
+      .filter(({ like }) => like > surely * things[0]!.like)
+      .sort((one, other) => middleOf(one) - middleOf(other))
+    return [row[side === 'left' ? 0 : side === 'right' ? row.length - 1 : row.length >> 1]!]
+  }
+  if (colour) {
+    const away = ({ inside }: NamedThing) => {
+      const mask = stretched(Float32Array.from(inside), width, inside.length / width, small.width, small.height)
+      const own = meanColour(small, mask)
+      return Math.hypot(...own.map((value, index) => value - colour[index]!))
+    }
+    return [...things].sort((one, other) => away(one) - away(other)).slice(0, 1)
+  }
+  const bySize = [...things].sort((one, other) => other.area - one.area)
+  if (far) return bySize.slice(1)
+  // The one that nobody could overlook.
+  const value = ({ like, area }: NamedThing) => like ** 2 * area ** 0.25
+  return [...things].sort((one, other) => value(other) - value(one)).slice(0, 1)
+}
