@@ -77,6 +77,17 @@ export async function skinTone(
   const rose = lamp ? skinColour[2] / skinColour[1] / lamp[2] : 0
   // A photo without colours says nothing about that.
   const pale = (hasColours ? 0.14 : 0) * smoothStep(rose, 0.83, 0.95) * smoothStep(brightness(skinColour), 0.32, 0.42)
+  // At dusk brown hair and fair skin are both dim. But the hair is still brown, the lips are red, and the skin is less so
+  // than brown skin, which hardly ever has all three.
+  const [redder, bluer] = [skinColour[0] / skinColour[1], skinColour[2] / skinColour[1]]
+  const dusky =
+    hasColours && hairColour
+      ? 0.2 *
+        smoothStep(redder, 1.4, 1.34) *
+        smoothStep(bluer, 0.9, 0.85) *
+        smoothStep(rosy, 0.08, 0.18) *
+        smoothStep(hairColour[0] / (hairColour[2] + 0.01), 1.35, 1.6)
+      : 0
   // Beside brown skin, hair is nearly black in any light.
   const beside = hairColour
     ? 0.13 *
@@ -90,7 +101,7 @@ export async function skinTone(
       ? 0
       : 0.16
   const dim = places.length ? doubt * smoothStep(lightAt(0.3) / (amongAll(0.9) + 0.05), 0.52, 0.42) : 0
-  const bright = brightness(seen) + warmth + fair + Math.max(ruddy, pale, beside)
+  const bright = brightness(seen) + warmth + fair + Math.max(ruddy, pale, beside, dusky)
   const own = bright - Math.max(brown, dim) * smoothStep(bright, 0.42, 0.62)
   // Many faces lie in the shade: between light and dark the middle is the smallest mistake.
   const shade = 0.1 * smoothStep(own, 0.2, 0.4) * smoothStep(own, 0.62, 0.42)

@@ -15,10 +15,17 @@ export type GlassesShape = 'round' | 'square' | 'cat' | 'shades'
 /** Frames that rest on the nose; the glass itself only shows where it is dark. */
 export function glasses(
   form: FaceForm,
-  shape: GlassesShape,
-  colour: Light,
-  size?: readonly [wide: number, tall: number],
+  {
+    shape,
+    colour,
+    size,
+    thick,
+  }: { shape: GlassesShape; colour: Light; size?: readonly [wide: number, tall: number]; thick?: number },
 ): Mesh[] {
+  const usual = shape === 'cat' || shape === 'square' ? 0.24 : 0.17
+  // Finer wire would break into dots in a small picture.
+  const rimRadius = thick ? clamp(thick / 2, 0.09, 0.26) : usual
+  const sideRadius = Math.min(0.17, rimRadius)
   const frame = solid(colour, 0.5, 40)
   const meshes: Mesh[] = []
   const front = Math.max(form.points[6]![2], form.eyes[0].centre[2] + form.eyes[0].radius) + 0.75
@@ -34,12 +41,12 @@ export function glasses(
       return [side * (3.35 + x), 2.35 + y + lift, front - Math.max(0, x + 1.5) * 0.24]
     })
   for (const side of [-1, 1]) {
-    meshes.push(tube(rim(side), () => (shape === 'cat' || shape === 'square' ? 0.24 : 0.17), frame, 8, true))
+    meshes.push(tube(rim(side), () => rimRadius, frame, 8, true))
     const hinge: Vec = [side * (3.35 + wide), 3.1, front - (wide + 1.5) * 0.24]
     meshes.push(
       tube(
         [hinge, [side * 7.6, 3, front - 3.4], [side * 8.35, 2.6, -2.4], [side * 8.3, 1.2, -5]],
-        () => 0.17,
+        () => sideRadius,
         frame,
         8,
       ),
@@ -70,7 +77,7 @@ export function glasses(
         [0, 3, front + 0.1],
         [0.75, 2.6, front],
       ],
-      () => 0.16,
+      () => sideRadius,
       frame,
       8,
     ),

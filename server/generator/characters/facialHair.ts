@@ -20,7 +20,7 @@ import { blurred } from '@server/generator/pixels/values'
 import { meanInside } from '@server/generator/portraits/strokes'
 import type { Light } from '@server/generator/render/colour'
 import type { Vec } from '@server/generator/render/vector'
-import { smoothStep } from '@/platform/numbers'
+import { mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** Fingers before a beard are far lighter than its hairs. */
 export function withoutSkin(growth: Growth): Growth {
@@ -32,6 +32,12 @@ export function withoutSkin(growth: Growth): Growth {
   })
   return { ...growth, palette }
 }
+
+/** Light from the side and the shade of the nose lie on a beard like stains: its locks only show softly. */
+export const evenly = (growth: Growth): Growth => ({
+  ...growth,
+  tone: blurred(growth.tone, columns, rows, 0.25 / fine).map((value) => mix(0.42, value, 0.45)),
+})
 
 /** Beards are alike on both sides, though one may lie in the shade or in the sun. */
 export function mirrored(cover: Values, { up: [u, v] }: Front): Values {
@@ -72,6 +78,22 @@ export function beardFrom(seen: Values, straight: readonly Vec[]): Values {
     ),
     0.2 / fine,
   )
+  // A moustache follows the lip: what is dark above it is the shade of the nose.
+  const zoneOf = (ring: readonly number[]) =>
+    filled(
+      columns,
+      rows,
+      ring.map((index) => cellOf(straight[index]!)),
+      0.1 / fine,
+    )
+  const aboveLip = zoneOf([61, 57, 206, 129, 4, 358, 426, 287, 291, 13])
+  const upperLip = [57, 186, 92, 165, 167, 164, 393, 391, 322, 410, 287]
+  const hairy = upperLip.slice(2, -2).map((index) => look(whole, straight[index]![0], straight[index]![1]))
+  // Above a beard it may be thin.
+  const isBearded = [199, 175, 152].some((index) => look(whole, straight[index]![0], straight[index]![1]) > 0.5)
+  const moustache = zoneOf([...upperLip, 291, 13, 61]).map((value) =>
+    sumOf(hairy) > hairy.length * (isBearded ? 0.3 : 0.5) ? value : 0,
+  )
   const isLong = [2.8, 3.4, 4].every((down) => look(seen, middle, chin - down) > 0.5)
   // Of a short one only the chin's own width shows: what is dark on the throat is shade.
   const [half, end] = isLong ? [4.3, area.top - area.high] : [2.7, chin - 0.9]
@@ -82,7 +104,8 @@ export function beardFrom(seen: Values, straight: readonly Vec[]): Values {
       jaw[at]!,
       smoothStep(Math.abs(x - middle), half + 0.6, half - 0.6) * smoothStep(y, chin + 3, chin + 2),
     )
-    return Math.max(value, whole[at]!) * (1 - mouth[at]!) * hangs * smoothStep(y, end - 0.3, end + 0.3)
+    const grown = mix(Math.max(value, whole[at]!), moustache[at]!, aboveLip[at]!)
+    return grown * (1 - mouth[at]!) * hangs * smoothStep(y, end - 0.3, end + 0.3)
   })
   // Only what is drawn holds a beard together: by less, a crumb would stay on the cheek.
   for (const piece of piecesOf((at) => cover[at]! > 0.5)) {

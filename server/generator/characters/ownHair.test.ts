@@ -102,4 +102,10 @@ describe('the hair of somebody in a photo', () => {
     const moustache = (wide: number) => read(cap, (x, y) => Math.abs(x) < wide && Math.abs(y - lip) < 0.7).beard(0, lip)
     expect([moustache(corner * 0.45), moustache(corner * 1.3)]).toEqual([false, true])
   })
+
+  it('has no beard on the nose, whose shade looks like one', () => {
+    const [lip, nose, chin] = [0, 2, 152].map((index) => canon.points[index]![1]) as [number, number, number]
+    const { beard } = read(cap, (x, y) => Math.abs(x) < 5 && y > chin && y < nose + 0.8)
+    expect([lip + 0.3, nose + 0.2].map((y) => beard(0, y))).toEqual([true, false])
+  })
 })

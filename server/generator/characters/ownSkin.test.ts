@@ -67,3 +67,9 @@ it('has red lips from a photo without colours', () => {
   const [red, green] = painted((place) => 0.7 * (1 - 0.3 * lips[place]!))(lowerLip)
   expect(green).toBeLessThan(red * 0.85)
 })
+
+it('keeps the shade under a nose out of the painted one, which has its own', () => {
+  const nose = area([48, 64, 98, 2, 327, 294, 278, 4])
+  const [red, green] = painted((place) => 0.7 * (1 - 0.6 * nose[place]!))([2, 4])
+  for (const light of [red, green]) expect(light).toBeGreaterThan(0.85)
+})

@@ -54,12 +54,14 @@ function zonesOfFace() {
   const both = (left: readonly number[], right: readonly number[], by: number, feather: number) =>
     merged(area(left, by, feather), area(right, by, feather))
   const lips = area(outline.lips, 1.03, 2)
+  const nose = area([48, 64, 98, 2, 327, 294, 278, 344, 4, 115], 1.2, 7)
   return {
     lips,
+    nose,
     whole: merged(
       both(outline.leftEye, outline.rightEye, 1.5, 9),
       both(outline.leftBrow, outline.rightBrow, 1.35, 7),
-      area([48, 64, 98, 2, 327, 294, 278, 344, 4, 115], 1.2, 7),
+      nose,
       area(outline.lips, 1.15, 4),
     ),
     /** What the light around is not measured on. */
@@ -126,10 +128,19 @@ export function ownSkinOf(picture: Picture, clean: Values, landmarks: Float32Arr
       const light = lightOf('both', at)
       // What hardly shows is no part of a clean skin, and no painter makes a nostril black.
       const free = Math.sign(light) * Math.max(0, Math.abs(light) - 0.05)
-      const calm = free > 0 ? Math.min(free, 0.1) : -0.75 * Math.tanh(-free)
-      const tint = clamp(value - light, -0.25, 0.25) * 0.35 * smoothStep(-free, 0, 0.3)
+      const usual = free > 0 ? Math.min(free, 0.1) : -0.75 * Math.tanh(-free)
+      // The drawn nose throws its own shade: with the photo's on top it would look dirty.
+      const onNose = zones.nose[at]!
+      const calm = mix(usual, Math.max(usual * 0.3, -0.08), onNose)
+      const tint = clamp(value - light, -0.25, 0.25) * 0.35 * smoothStep(-free, 0, 0.3) * (1 - onNose)
+      // Light shines through its wings.
+      const glow = [0.12, 0.03, 0][channel]! * onNose * smoothStep(-usual, 0.05, 0.3)
       const onLips = zones.lips[at]!
-      const face = mix((calm * warmth + tint) * zones.whole[at]!, brows[at]! * mix(warmth, 1, 0.5), zones.brows[at]!)
+      const face = mix(
+        (calm * warmth + tint + glow) * zones.whole[at]!,
+        brows[at]! * mix(warmth, 1, 0.5),
+        zones.brows[at]!,
+      )
       const mark =
         marks[at]! *
         warmth *

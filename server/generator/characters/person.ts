@@ -39,8 +39,8 @@ export interface Person {
   worn?: Worn
   /** Painted on the face, on the skin's map of 1000 by 1000. */
   paint: FacePaint | null
-  /** `size` is half that of a lens, where it is no usual one. */
-  glasses: { shape: GlassesShape; colour: string; size?: readonly [wide: number, tall: number] } | null
+  /** `size` is half that of a lens and `thick` that of the rim, where they are no usual ones. */
+  glasses: { shape: GlassesShape; colour: string; size?: readonly [wide: number, tall: number]; thick?: number } | null
   earrings: { kind: 'stud' | 'hoop' | 'drop'; colour: string } | null
   /** `form` is that of a hat. */
   headwear: { kind: Headwear; colours: readonly [string, string]; form?: HatForm } | null
