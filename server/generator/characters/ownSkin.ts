@@ -235,11 +235,10 @@ interface Plane {
 /** What is darker than its place on every side: lines and shadows are not. */
 function dotsOf(light: Values): Values {
   const soft = even(light, 0.002)
-  const reach = 4
+  // A piece of a wrinkle is dark further on, a mole stands alone.
+  const ways = [4, 8].flatMap((reach) => [1, size, size + 1, size - 1].map((way) => way * reach))
   return soft.map((value, at) => {
-    const deep = [1, size, size + 1, size - 1].map(
-      (way) => Math.min(soft[at + way * reach] ?? value, soft[at - way * reach] ?? value) - value,
-    )
+    const deep = ways.map((way) => Math.min(soft[at + way] ?? value, soft[at - way] ?? value) - value)
     return -smoothStep(Math.min(...deep), 0.09, 0.24) * 0.9
   })
 }
