@@ -4,7 +4,7 @@ import { grownUp } from '@server/generator/childhood/parent'
 import { agedIn } from '@server/generator/faces/ages/ages'
 import { chosenFace, chosenWearer, noFace } from '@server/generator/faces/chosen'
 import { makeUpIn, withMakeUp } from '@server/generator/faces/cosmetics'
-import { expressed } from '@server/generator/faces/expressions'
+import { checkExpression, expressed, showsBrightTeeth } from '@server/generator/faces/expressions'
 import { closeUp, personIn, personOf } from '@server/generator/faces/knownPerson'
 import { type FaceStudy, headsIn, type Study, studied, type Wearer } from '@server/generator/faces/study'
 import { swapped } from '@server/generator/faces/swap/swap'
@@ -463,6 +463,20 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   const work = async (act: (face: FaceStudy) => Picture | null | Promise<Picture | null>, moves = false) => {
     done = (await bench.each(wish, act, moves)) || done
   }
+  /** A child beside its parents, or who looks aside, stays as they are. */
+  const workWhereItCan = async (act: (face: FaceStudy) => Picture | Promise<Picture>) => {
+    let refusal: GenerationError | null = null
+    await work(async (face) => {
+      try {
+        return await act(face)
+      } catch (error) {
+        if (!(error instanceof GenerationError)) throw error
+        refusal = error
+        return null
+      }
+    }, true)
+    if (refusal && !done) throw refusal
+  }
   if (wish.has(...orders.figure))
     await work((face) => littleFigureOf(personOf(bench.study, face), seed, seed % 12), true)
   const years = ageIn(wish.text)
@@ -473,23 +487,21 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
     const [child] = years < grownUp && !way ? bench.faces(wish) : []
     if (child)
       return bench.put(await childhoodOf(await personIn(bench.study.picture, bench.shareOf(child)), seed), true)
-    let refusal: GenerationError | null = null
-    await work(async (face) => {
+    await workWhereItCan(async (face) => {
       const now = way ? (await personOf(bench.study, face).impression()).age : 0
       const wanted = way ? Math.min(95, Math.max(16, now + (way === 'older' ? years : -years))) : years
-      try {
-        return await agedIn(bench.study, face, wanted)
-      } catch (error) {
-        // A child beside its parents stays as it is.
-        if (!(error instanceof GenerationError)) throw error
-        refusal = error
-        return null
-      }
-    }, true)
-    if (refusal && !done) throw refusal
+      return agedIn(bench.study, face, wanted)
+    })
   }
   const mood = wish.find(expressions)
-  if (mood) await work((face) => expressed(bench.study, face, mood), true)
+  // Behind closed lips there is nothing to laugh with: they smile, and that is said.
+  if (mood === 'laugh' && !bench.faces(wish).some((face) => showsBrightTeeth(bench.study.picture, face)))
+    bench.unmet.push(...(wish.text.match(/\blaugh\w*/g) ?? []))
+  if (mood)
+    await workWhereItCan((face) => {
+      checkExpression(face, mood)
+      return expressed(bench.study, face, mood)
+    })
   if (named.includes('hair')) done = (await bench.hair(wish)) || done
   if (named.includes('beard'))
     await work((face) => beardByWords(personOf(bench.study, face), wish.find(beards) ?? 'full', seed, wish.colours[0]))

@@ -33,6 +33,7 @@ const generationErrors = {
   eyes_closed: 'common.eyesAreClosed',
   nothing_to_retake: 'common.nothingToRetake',
   turned_face: 'common.faceLooksAside',
+  open_mouth: 'common.mouthIsOpen',
   covered_face: 'common.faceIsCovered',
   has_colours: 'common.clipHasColors',
   no_people: 'common.noPeopleInClip',

@@ -577,6 +577,7 @@ export const en = {
       'No face can be seen clearly enough in this photo, so nothing was charged. Try one that shows the face from the front.',
     onlyGrownUps: 'This works with faces of grown-ups only, so nothing was charged. Please choose another photo.',
     faceLooksAside: 'This face looks aside, so nothing was charged. Choose a photo in which it looks into the camera.',
+    mouthIsOpen: "This mouth is open too wide for that, so nothing was charged. Choose a photo in which it's closed.",
     faceIsCovered: 'Something covers this face, so nothing was charged. Choose a photo that shows all of it.',
     newFaceIsHidden:
       'The new face is hard to see, so nothing was charged. Choose a photo taken from the front that shows both eyes.',
