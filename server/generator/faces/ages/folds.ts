@@ -90,7 +90,7 @@ function shadeAlong(shade: Values, width: number, height: number, fold: Fold, si
       (0.75 + 0.5 * noise(along * 4 + offset, 1))
     const s = nearest[at]! / size
     // Flesh that hangs over a line ends sharply there and throws a soft shade beyond.
-    const depth = over === 0 ? Math.exp(-((s / wide) ** 2)) : Math.exp(-s / (sides[at] === over ? wide * 0.45 : reach))
+    const depth = over === 0 ? Math.exp(-((s / wide) ** 2)) : Math.exp(-s / (sides[at] === over ? wide * 0.7 : reach))
     const place = (top + Math.floor(at / wideBox)) * width + left + (at % wideBox)
     shade[place] = Math.max(shade[place]!, deep * ends * depth)
   }
@@ -149,8 +149,8 @@ export function foldsOf(face: FaceStudy, old: number, seed: number): Fold[] {
   for (const [row, share] of [0.3, 0.5, 0.7, 0.88].entries()) {
     const [wave, from] = [(random() - 0.5) * 0.05, row === 3 ? 1 : 0]
     add(
-      (0.32 - row * 0.05) * forehead,
-      0.006,
+      (0.25 - row * 0.04) * forehead,
+      0.009,
       1,
       0.02,
       ...columns
@@ -166,7 +166,7 @@ export function foldsOf(face: FaceStudy, old: number, seed: number): Fold[] {
     // On a cheek that is hardly seen all folds lie in one.
     const seen = mix(0.3, 1, halfSeen(face, side))
     add(
-      0.2 * frown,
+      0.07 * frown,
       0.007,
       0,
       0,
@@ -176,10 +176,10 @@ export function foldsOf(face: FaceStudy, old: number, seed: number): Fold[] {
     )
     // The cheek hangs over the lip, and beside the mouth on down to the jaw.
     add(
-      0.66 * cheek * seen,
-      0.013,
+      0.5 * cheek * seen,
+      0.015,
       side,
-      0.028,
+      0.036,
       face.from(wing, side * -0.004, -0.045),
       face.from(wing, side * 0.014, -0.012),
       face.at(of(206, 426)),
@@ -187,10 +187,10 @@ export function foldsOf(face: FaceStudy, old: number, seed: number): Fold[] {
       face.from(of(216, 436), side * 0.008, 0.055),
     )
     add(
-      0.56 * mouth * seen,
-      0.011,
+      0.32 * mouth * seen,
+      0.018,
       side,
-      0.026,
+      0.036,
       face.from(corner, side * 0.002, -0.006),
       face.from(corner, side * 0.016, 0.03),
       face.from(corner, side * 0.024, 0.075),

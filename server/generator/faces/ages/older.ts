@@ -34,16 +34,18 @@ function agedSkin({ study, face, parts, beard, creases }: Ageing, old: number): 
   const [small, middle, coarse] = [soft(light, 0.003), soft(light, 0.012), soft(light, 0.035)]
   const sure = soft(parts.skin, 0.02)
   const valley = middle.map((value, at) => (value / (coarse[at]! + 0.02) - 1) * smoothStep(sure[at]!, 0.93, 0.995))
-  const folds = soft(foldShade(face, width, height, foldsOf(face, old, seed), valley, seed), 0.0035)
+  const folds = soft(foldShade(face, width, height, foldsOf(face, old, seed), valley, seed), 0.0055)
   const skinLight = statisticsOf(light, parts.skin).mean
   // Dark skin gets few fine lines: it ages by folds, by sagging and by uneven colour.
   const dark = smoothStep(skinLight, 0.6, 0.35)
-  const deep = (0.6 + 1.35 * old ** 1.5) * smoothStep(old, 0.05, 0.3) * (1 - 0.5 * dark)
+  const deep = (0.85 + old ** 1.5) * smoothStep(old, 0.05, 0.3) * (1 - 0.5 * dark)
   // What sags goes on sagging.
   const ripe = 1 + 0.3 * smoothStep(old, 0.78, 1)
+  // Even a deep fold is lit from both sides; what gets darker than this is a line, and makes a face stern.
+  const deepest = mix(0.4, 0.6, smoothStep(old, 0.7, 1))
   const heights = soft(
     creases.map((value) => value * deep),
-    0.0018,
+    0.0024,
   )
   const around = soft(heights, 0.02)
   const hollow = hollows(face, width, height)
@@ -62,13 +64,12 @@ function agedSkin({ study, face, parts, beard, creases }: Ageing, old: number): 
       size
     // Light wraps around skin, so steep slopes saturate; a crease shines less than it shades.
     const crease =
-      Math.tanh(slope * 1.1) * (slope < 0 ? 0.48 : 0.26 * (1 - 0.6 * dark)) +
-      Math.min(0, heights[at]! - around[at]!) * 14
+      Math.tanh(slope * 1.1) * (slope < 0 ? 0.36 : 0.2 * (1 - 0.6 * dark)) + Math.min(0, heights[at]! - around[at]!) * 9
     const relief = clamp(crease * smoothStep(light[at]!, 1.12, 0.9), -0.5, 0.2)
     const shade =
       (1 + relief * bare) *
-      (1 - Math.min(0.65, folds[at]! * ripe * (1.5 + 0.4 * dark)) * bare) *
-      (1 - hollow[at]! * (0.3 + 0.14 * dark) * old * bare)
+      (1 - deepest * Math.tanh((folds[at]! * ripe * (1.65 + 0.75 * dark)) / deepest) * bare) *
+      (1 - hollow[at]! * (0.36 + 0.2 * dark) * old * bare)
     // What this skin has of its own, pores, spots, lines, gets deeper.
     const own = (light[at]! - small[at]!) * 0.5 + (small[at]! - middle[at]!) * 0.9 + (middle[at]! - coarse[at]!) * 0.15
     const factor = Math.max(0.2, shade * (1 + (own / (light[at]! + 0.12)) * old))
@@ -80,9 +81,9 @@ function agedSkin({ study, face, parts, beard, creases }: Ageing, old: number): 
       return clamp(mix(plane[at]!, pale * factor ** power * (1 + mottled * blotch) * (1 - spot * stain), share))
     }
     // Light in a fold has gone through skin: it loses less red than blue.
-    result.red[at] = aged(picture.red, 1.1, 0.8, 0.05, 0.3)
+    result.red[at] = aged(picture.red, 1.1, 0.82, 0.05, 0.3)
     result.green[at] = aged(picture.green, 0.99, 1.07, -0.1, 0.5)
-    result.blue[at] = aged(picture.blue, 0.88, 1.22, -0.12, 0.62)
+    result.blue[at] = aged(picture.blue, 0.88, 1.2, -0.12, 0.62)
   }
   return result
 }
@@ -101,7 +102,7 @@ function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, pictu
       old *
       0.5
     const eye = parts.eyes[at]! * old * 0.5
-    const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * old * 0.75
+    const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * old * 0.42
     if (lash + eye + lip < 0.01) continue
     const [dull, pale] = [mix(light[at]!, 0.42 * skinLight + 0.08, 0.2), mix(light[at]!, skinLight * 0.8, 0.25)]
     for (const [index, plane] of planesOf(picture).entries()) {
@@ -137,11 +138,11 @@ function oldShape({ study: { picture }, face, isMan }: Ageing, old: number): War
       pull(face, of(172, 397), 0.1, side * 0.02 * old, 0.02 * old),
       pull(face, of(205, 425), 0.14, -side * 0.012 * old, 0.026 * old),
       pull(face, of(234, 454), 0.12, -side * 0.01 * old, 0),
-      pull(face, of(70, 300), 0.11, 0, 0.055 * old),
+      pull(face, of(70, 300), 0.11, 0, 0.04 * old),
       pull(face, of(159, 386), 0.05, 0, 0.05 * old),
       pull(face, of(132, 361), 0.07, side * 0.008 * old, 0.026 * old),
       pull(face, of(33, 263), 0.05, 0, 0.018 * old),
-      pull(face, of(61, 291), 0.06, 0, 0.028 * old),
+      pull(face, of(61, 291), 0.06, 0, 0.006 * old),
       pull(face, of(129, 358), 0.06, side * 0.014 * old, 0.01 * old),
       pull(face, of(67, 297), 0.12, side * 0.012 * climbed, -0.062 * climbed),
     ]

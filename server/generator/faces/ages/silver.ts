@@ -1,11 +1,12 @@
 import type { Ageing } from '@server/generator/faces/ages/ages'
 import { type Strand, withStrands } from '@server/generator/faces/dye'
+import { inside } from '@server/generator/faces/hairLight'
 import { type Soft, softOn } from '@server/generator/faces/hairMask'
 import { drawnNoise } from '@server/generator/faces/strands'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { brightness, tintOf } from '@server/generator/pixels/colour'
 import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { product, statisticsOf } from '@server/generator/pixels/values'
+import { combine, product, statisticsOf } from '@server/generator/pixels/values'
 import { endsOf } from '@server/generator/repair/levels'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -38,29 +39,73 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
 function whiteTint(own: Colour): Colour {
   const [red, , blue] = tintOf(own)
   const warm = clamp(red - blue, -0.2, 0.5)
-  return tintOf([1.018 + 0.05 * warm, 0.992, 0.988 - 0.06 * warm])
+  return tintOf([1.022 + 0.06 * warm, 0.992, 0.981 - 0.08 * warm])
 }
 
 function greyHair(greying: Greying, picture: Picture): Picture {
-  const { face, parts, grey, white } = greying
+  const { face, parts, grey, white, skinLight, light } = greying
   const tint = whiteTint(parts.hairColour)
+  // Between the white hairs of a dark head many dark ones stay for long.
+  const dark = smoothStep(brightness(parts.hairColour) / skinLight, 0.55, 0.25) * smoothStep(grey, 1, 0.88)
   const coloured = ({ at, own, lit, shine, drawn, full, front }: Strand): Colour => {
-    const amount = greyAt(face, at % picture.width, Math.floor(at / picture.width), front, grey)
+    const amount = greyAt(face, at % picture.width, Math.floor(at / picture.width), front, grey) * mix(1, 0.78, dark)
     // Bright strands turn first: the dark ones between them give hair its depth.
-    const strand = clamp(amount + (shine * 0.45 + Math.tanh(drawn * 0.7) * 0.14) * 3 * amount * (1 - amount))
-    // Where hair begins it is thin, and thin hair has no colour left.
-    const turned = Math.max(strand, (1 - full) * Math.sqrt(amount) * smoothStep(front, 0.1, 0.4))
+    const turned = clamp(
+      amount + (shine * mix(0.45, 0.65, dark) + Math.tanh(drawn * 0.7) * 0.05) * 3 * amount * (1 - amount),
+    )
     const seam = 1 - 0.12 * smoothStep(front, 0.05, 0.4)
     // The brightest locks are nearly white, and each strand is still seen.
-    const shade = 1.12 * Math.tanh(lit / 1.05) * seam * (1 + shine * (shine < 0 ? 0.46 : 0.32) + drawn * 0.035)
+    const shade = 1.12 * Math.tanh(lit ** 1.25 / 1.05) * seam * (1 + shine * (shine < 0 ? 0.46 : 0.32) + drawn * 0.035)
     const plain = brightness(own)
     // Fair hair only loses its colour.
-    const pale = Math.max(white * shade, plain * mix(0.94, 1.04, grey) * full)
+    const pale = Math.max(white * shade * mix(1, 0.8, dark), plain * mix(0.94, 1.04, grey) * full)
     return own.map((value, index) =>
       mix(mix(value, plain, grey * 0.5), pale * tint[index]!, turned),
     ) as unknown as Colour
   }
-  return withStrands(greying, picture, coloured)
+  const hair = { ...greying, light: { ...light, strands: ownStrands(greying) } }
+  return withBareSkin(greying, picture, withStrands(hair, picture, coloured))
+}
+
+/** Where hair shows little light, its own strands are raised. None come from elsewhere: a parting is no white strand. */
+function ownStrands({ study, light: { core }, soft }: Greying): Values {
+  const steps = study.light.map((value) => Math.log(value + 0.03))
+  const own = combine(soft(steps, 0.0025), inside(steps, core, soft, 0.03), (value, around) => value - around)
+  const energy = inside(product(own, own), core, soft, 0.08)
+  return combine(own, energy, (value, usual) => value / (Math.sqrt(Math.max(0, usual)) + 0.1))
+}
+
+/**
+ * Where hair begins, how far a pixel's colour is on the way from skin to hair says how much of it is hair, and only that
+ * much changes: grey laid over the skin between would be a rim.
+ */
+function withBareSkin({ study, parts, light, soft }: Greying, before: Picture, after: Picture): Picture {
+  const near = soft(parts.allSkin, 0.04)
+  const planes = planesOf(study.picture)
+  const skin = planes.map((plane) => soft(product(plane, parts.allSkin), 0.04))
+  const hair = planes.map((plane) => inside(plane, light.core, soft, 0.04))
+  const [from, to] = [planesOf(before), planesOf(after)]
+  const turned = to.map((plane) => inside(plane, light.core, soft, 0.04))
+  for (let at = 0; at < near.length; at++) {
+    const beside = smoothStep(near[at]!, 0.01, 0.08) * (1 - light.core[at]!)
+    if (beside < 0.01) continue
+    let [along, apart] = [0, 1e-6]
+    for (const [index, plane] of planes.entries()) {
+      const bare = skin[index]![at]! / near[at]!
+      const way = hair[index]![at]! - bare
+      along += (plane[at]! - bare) * way
+      apart += way * way
+    }
+    // Fair hair on fair skin cannot be told from it, nor does it leave a rim.
+    const sure = beside * smoothStep(Math.sqrt(apart), 0.1, 0.25)
+    const hairy = clamp(along / apart)
+    for (const [index, plane] of to.entries()) {
+      const [old, now] = [from[index]![at]!, plane[at]!]
+      const changed = old + hairy * (turned[index]![at]! - hair[index]![at]!)
+      plane[at] = mix(now, clamp(changed, Math.min(old, now), Math.max(old, now)), sure)
+    }
+  }
+  return after
 }
 
 /** Temples and the hair around the face turn first, the back of the head and long ends last. */
@@ -73,36 +118,57 @@ function greyAt({ centre, right, down, size }: FaceStudy, x: number, y: number, 
   return mix(grey ** 3, grey ** 0.6, first)
 }
 
-/** Between white hairs dark ones stay, and the beard lies in the light that falls on the skin below it. */
-function greyBeard({ study, face, beard, mask, soft, grey, skinLight, white: full }: Greying, picture: Picture): void {
+/**
+ * A beard keeps its hairs and its outline: each place gets the difference between grey and dark hair, by how much hair it
+ * shows. The chin turns first.
+ */
+function greyBeard({ study, face, beard, mask, soft, grey, skinLight, white }: Greying, picture: Picture): void {
   if (!beard || !mask.beard) return
   const { light } = study
   const { box, planes: bare } = beard.skin
-  const dark = statisticsOf(light, product(mask.beard, beard.hairs)).mean * 0.85
-  const even = soft(light, 0.01)
+  const found = grownFrom(face, picture.width, combine(mask.beard, beard.hairs, Math.max), soft)
+  // Between hairs there are more of them; how dark a place is tells how many.
+  const thick = combine(beard.zone, soft(found, 0.03), (value, near) => value * smoothStep(near, 0.1, 0.4))
+  const dark = statisticsOf(light, product(thick, beard.hairs)).mean * 0.9
+  const even = soft(light, 0.012)
   const planes = planesOf(picture)
-  const amount = grey ** 0.8
   const tint = whiteTint(beard.colour)
-  const grain = bristles(picture, face, mask.beard)
+  const grain = bristles(picture, face, thick)
+  // Below the chin a short beard lies in the shade.
+  const short = smoothStep(beard.below, 0.35, 0.2)
   for (let row = 0, from = 0; row < box.height; row++) {
     for (let column = 0; column < box.width; column++, from++) {
-      const at = (box.y + row) * picture.width + box.x + column
-      const thick = mask.beard[at]!
-      if (thick < 0.01) continue
+      const [x, y] = [box.x + column, box.y + row]
+      const at = y * picture.width + x
+      if (thick[at]! < 0.01) continue
       const skin = brightness([bare[0][from]!, bare[1][from]!, bare[2][from]!])
-      const cover = smoothStep((skin - even[at]!) / Math.max(0.08, skin - dark), 0.05, 0.7) * thick
-      const turned = clamp(amount * 0.85 + grain[at]! * 0.15 * (0.4 + amount * 0.6))
-      const bright = full * 0.88 * clamp(skin / skinLight, 0.35, 1.15)
-      // Locks keep their shades, and each hair its own light.
-      const lock = clamp((even[at]! + 0.03) / (dark + 0.06), 0.45, 1.4) ** 0.5
-      const hair = clamp((light[at]! + 0.08) / (even[at]! + 0.08), 0.6, 1.35) * (1 + 0.1 * grain[at]!)
-      const white = Math.max(light[at]!, bright * lock * hair)
-      for (const [index, plane] of planes.entries()) {
-        const faded = mix(plane[at]!, light[at]! * tint[index]!, thick * amount * 0.8)
-        plane[at] = clamp(mix(faded, white * tint[index]!, cover * turned * 0.85))
-      }
+      const hairy = clamp((skin - even[at]!) / Math.max(0.08, skin - dark)) * thick[at]!
+      const below = ((x - face.chin.x) * face.down.x + (y - face.chin.y) * face.down.y) / face.size
+      const shade = 1 - 0.7 * short * smoothStep(below, -0.02, 0.1)
+      const chin = Math.exp(-((Math.hypot(x - face.chin.x, y - face.chin.y) / (face.size * 0.42)) ** 2))
+      const amount = mix(grey ** 2.5 * 0.7, grey ** 0.8 * 0.85, chin)
+      // Hairs that catch the light are the grey ones.
+      const hair = Math.log((light[at]! + 0.04) / (even[at]! + 0.04))
+      const turned = hairy * clamp(amount * (1 + clamp(hair * 1.2, -0.5, 0.5) + 0.12 * grain[at]!)) * shade
+      const pale = Math.max(dark, white * 0.85 * clamp(skin / skinLight, 0.35, 1.1))
+      const plain = brightness([picture.red[at]!, picture.green[at]!, picture.blue[at]!]) + turned * (pale - dark)
+      for (const [index, plane] of planes.entries())
+        plane[at] = clamp(
+          mix(plane[at]! + turned * (pale - dark), plain * tint[index]!, Math.max(hairy, found[at]! * 0.7) * amount),
+        )
     }
   }
+}
+
+/** The beard as far as it hangs together with what grows above the chin: a shadow on the throat is none. */
+function grownFrom({ chin, down, size }: FaceStudy, width: number, beard: Values, soft: Soft): Values {
+  let grown: Values = beard.map((value, at) => {
+    const below = ((at % width) - chin.x) * down.x + (Math.floor(at / width) - chin.y) * down.y
+    return value * smoothStep(below / size, 0.02, -0.02)
+  })
+  for (let round = 0; round < 6; round++)
+    grown = combine(beard, soft(grown, 0.04), (value, near) => value * smoothStep(near, 0.08, 0.3))
+  return grown
 }
 
 /** Single hairs, of which a dark photo or a painted brow often shows none. They grow away from the nose. */
@@ -122,21 +188,30 @@ function bristles({ width, height }: Picture, { size, at }: FaceStudy, mask: Val
   return drawnNoise(flow, width, height, mask, { thick: size * 0.0016, long: size * 0.02, seed: 9 })
 }
 
-/** Brows pale and get thin: more of the skin between their hairs is seen. */
-function greyBrows({ study: { light }, face, parts, mask, soft, skinLight, grey }: Greying, picture: Picture): void {
-  const fine = soft(mask.brows, 0.003)
+/** Brows pale as a whole, each place by how much darker than the skin beside it is. */
+function greyBrows({ study: { light }, face, parts, soft, skinLight, grey }: Greying, picture: Picture): void {
+  const around = soft(parts.brows, 0.02)
+  const eyes = soft(parts.eyes, 0.012)
   const [lit, cover] = [soft(product(light, parts.skin), 0.05), soft(parts.skin, 0.05)]
+  const even = soft(light, 0.004)
   const tint = whiteTint(parts.hairColour)
   const skinTint = tintOf(parts.skinColour)
-  const pale = smoothStep(grey, 0, 1.1)
-  const grain = bristles(picture, face, fine)
+  const grain = bristles(picture, face, around)
   for (let at = 0; at < light.length; at++) {
-    const hairy = fine[at]! * pale
-    if (hairy < 0.01) continue
+    const near =
+      smoothStep(around[at]!, 0.05, 0.25) *
+      smoothStep(eyes[at]!, 0.2, 0.04) *
+      (1 - parts.things[at]!) *
+      (1 - parts.hair[at]!) *
+      grey
+    if (near < 0.01) continue
     const skin = (lit[at]! + 0.02 * skinLight) / (cover[at]! + 0.02)
-    const thin = (0.34 + 0.3 * grey) * (1 + 0.16 * grain[at]!)
-    const plain = mix(light[at]!, Math.max(light[at]!, skin * 0.88), clamp(thin))
-    for (const [index, plane] of planesOf(picture).entries())
-      plane[at] = clamp(mix(plane[at]!, plain * mix(tint[index]!, skinTint[index]!, 0.35), hairy))
+    const lifted = Math.max(0, skin * 0.78 - even[at]!) * near * 0.9 * (1 + 0.12 * grain[at]!)
+    const hairy = smoothStep(even[at]! / skin, 0.95, 0.6) * near
+    const plain = brightness([picture.red[at]!, picture.green[at]!, picture.blue[at]!])
+    for (const [index, plane] of planesOf(picture).entries()) {
+      const pale = mix(tint[index]!, skinTint[index]!, 0.3)
+      plane[at] = clamp(mix(plane[at]!, plain * pale, hairy * 0.85) + lifted * pale)
+    }
   }
 }

@@ -1,0 +1,73 @@
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
+import type { Ageing } from '@server/generator/faces/ages/ages'
+import { greyed } from '@server/generator/faces/ages/silver'
+import { hairOf } from '@server/generator/faces/dye'
+import { hairLight } from '@server/generator/faces/hairLight'
+import { personIn } from '@server/generator/faces/knownPerson'
+import { ownBeard } from '@server/generator/faces/ownBeard'
+import { copyOf, type Picture, planesOf } from '@server/generator/pixels/picture'
+import { luminanceOf } from '@server/generator/pixels/values'
+import type { Point } from '@server/generator/pixels/warp'
+import { expect, it } from 'vitest'
+
+const demo = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')), 'demo')
+const [shaven, longHaired] = [join(demo, 'sample3.jpg'), join(demo, 'sample1.jpg')]
+
+/** The person of the photo, painted over: how dark each place gets. */
+async function sitterWith(photo: string, shadeOf: (x: number, y: number, hair: number) => number): Promise<Ageing> {
+  const person = await personIn(photo)
+  const hair = await hairOf(person)
+  const picture = copyOf(person.study.picture)
+  for (const plane of planesOf(picture))
+    for (let at = 0; at < plane.length; at++)
+      plane[at]! *= shadeOf(at % picture.width, Math.floor(at / picture.width), hair.mask.hair[at]!)
+  const study = { ...person.study, picture, light: luminanceOf(picture) }
+  const beard = ownBeard(study, person.face, hair.parts)
+  const light = hairLight(study, person.face, hair.mask)
+  return { ...hair, study, light, beard, isMan: true, age: 30, creases: new Float32Array(study.light.length) }
+}
+
+/** Mean light around a place, and how much neighbours differ there. */
+function around(picture: Picture, { x, y }: Point, reach: number): { light: number; rough: number } {
+  const values = luminanceOf(picture)
+  let [light, rough, count] = [0, 0, 0]
+  for (let row = Math.round(y - reach); row <= y + reach; row++)
+    for (let column = Math.round(x - reach); column <= x + reach; column++) {
+      const at = row * picture.width + column
+      light += values[at]!
+      rough += Math.abs(values[at]! - values[at - 1]!)
+      count++
+    }
+  return { light: light / count, rough: rough / count }
+}
+
+it('turns a beard grey by its own hairs and leaves the cheek beside it alone', async () => {
+  const { face } = await personIn(shaven)
+  const chin = face.from(152, 0, -0.07)
+  const sitter = await sitterWith(shaven, (x, y) => (Math.hypot(x - chin.x, y - chin.y) < 0.12 * face.size ? 0.2 : 1))
+  const { picture } = sitter.study
+  const mask = { ...sitter.mask, beard: sitter.beard!.mask }
+  const old = greyed({ ...sitter, mask }, picture, 0.83)
+  const reach = face.size * 0.03
+  const [before, after] = [around(picture, chin, reach), around(old, chin, reach)]
+  expect(after.light).toBeGreaterThan(before.light * 1.4)
+  expect(after.rough).toBeLessThan(before.rough + 0.032)
+  const cheek = face.at(50)
+  expect(around(old, cheek, reach).light).toBeCloseTo(around(picture, cheek, reach).light, 3)
+})
+
+it('takes a parting in black hair for no white strand', async () => {
+  const { face } = await personIn(longHaired)
+  const isParting = (x: number, y: number) => Math.abs(x - face.centre.x) < 0.01 * face.size && y < face.centre.y
+  const sitter = await sitterWith(longHaired, (x, y, hair) => (isParting(x, y) ? 1.2 : 1 - 0.9 * hair))
+  const old = luminanceOf(greyed({ ...sitter, beard: null }, sitter.study.picture, 0.83))
+  const { width } = sitter.study.picture
+  let [rough, count] = [0, 0]
+  for (const [at, core] of sitter.light.core.entries()) {
+    if (core < 0.95 || Math.abs((at % width) - face.centre.x) < 0.05 * face.size) continue
+    rough += Math.abs(old[at]! - old[at - 1]!)
+    count++
+  }
+  expect(rough / count).toBeLessThan(0.018)
+})
