@@ -1,4 +1,4 @@
-import { editedByWords, peopleMeant } from '@server/generator/edits'
+import { editedByWords, manOrWomanMeant, peopleMeant } from '@server/generator/edits'
 import { natureIn } from '@server/generator/looks/nature'
 import type { Somebody } from '@server/generator/models/people'
 import { emptyPicture, planesOf } from '@server/generator/pixels/picture'
@@ -22,6 +22,16 @@ test.each([
   ['remove the child', [child]],
 ])('%s', (words, meant) => {
   expect(peopleMeant([fromBehind, main, child], readWish(words))).toEqual(meant)
+})
+
+test.each([
+  ['remove the man', [main]],
+  ['remove the woman', []],
+  ['remove the boy', [child]],
+  ['remove the men', [main, child]],
+  ['remove the woman on the left', [fromBehind]],
+])('%s of a father, his son and somebody from behind', (words, meant) => {
+  expect(manOrWomanMeant([fromBehind, main, child], [undefined, true, true], readWish(words))).toEqual(meant)
 })
 
 test.each(['black and white, but keep the red', 'make it black and white except the red'])('%s', async (words) => {

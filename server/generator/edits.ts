@@ -222,7 +222,7 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
     done ||= isDone
     // "A photo of my grandma" has her in it already.
     const isStrange = (words: string) => words.split(' ').some((word) => !isFamiliar(word))
-    const undone = [...(isDone ? wish.missing().filter(isStrange) : wish.meant()), ...bench.unmet.splice(0)]
+    const undone = [...(isDone ? wish.missing().filter(isStrange) : thingsOf(wish)), ...bench.unmet.splice(0)]
     // Told in the person's own words, and not in those that they were put into.
     const isOwn = undone.every((words) => prompt.toLowerCase().includes(words.toLowerCase()))
     missing.push(...(isOwn ? undone : [written]))
@@ -237,6 +237,13 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
   // "Make it nicer" names nothing: then it is the light that makes a photo nicer.
   if (!done) await bench.put(await lightened(bench.study.picture))
   return { picture: bench.study.picture, missing: eachOnce(missing), drawing: bench.drawing || undefined }
+}
+
+/** "Remove" is known well enough: what a refusal tells is the thing that was to go. */
+function thingsOf(wish: Wish): string[] {
+  const words = wish.meant()
+  const things = words.filter((word) => !removing.includes(word))
+  return things.length ? things : words
 }
 
 /** "Black and white except the red car" is two wishes: what comes last keeps its colours. */
@@ -307,11 +314,14 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   if (named.includes('beard'))
     done = await bench.each(wish, (face) => beardByWords(personOf(bench.study, face), 'none', seed))
   // "The beard of the man" is about the beard.
-  const isAboutPeople = named.every((part) => part === 'people' || part === 'background')
+  const isDressed = named.includes('clothes') && wish.colours.length > 0 && /\b(?:in|wearing)\b/.test(wish.text)
+  const isAboutPeople = named.every(
+    (part) => part === 'people' || part === 'background' || (part === 'clothes' && isDressed),
+  )
   if (named.includes('people') && isAboutPeople) {
     const seen = await bench.people()
     const people = seen.length ? seen : await peopleFromBehind(bench.study.picture)
-    const going = peopleMeant(people, wish)
+    const going = await peopleNamed(bench, people, wish)
     await put((picture) => (going.length ? withoutPeople(picture, going, people) : null), true)
     bench.lacksThing ||= !people.length
   }
@@ -351,6 +361,37 @@ async function exchanged(bench: Bench, wish: Wish): Promise<boolean> {
   bench.unmet.push(...(result.missing ?? []))
   bench.drawing = true
   return bench.put(result.picture, true)
+}
+
+/** "The woman in red" of a group is the one who wears it. */
+async function peopleNamed(bench: Bench, people: Somebody[], wish: Wish): Promise<Somebody[]> {
+  if (wish.all(parts).includes('clothes')) {
+    const wearer = await wearerOf(bench.study, wish.colours[0]!)
+    return people.filter((one) => wearer && personWith([one], wearer))
+  }
+  if (people.length < 2 || !manOrWoman.test(wish.text)) return peopleMeant(people, wish)
+  const men = people.map(async (one) => {
+    const face = bench.study.faces.find((face) => personWith([one], face))
+    return face && personOf(bench.study, face).isMan()
+  })
+  return manOrWomanMeant(people, await Promise.all(men), wish)
+}
+
+const manOrWoman = /\b(?:(m[ae]n|guys?|boys?)|wom[ae]n|lady|ladies|girls?)\b/
+
+/** Of a couple "the man" is he, wherever they stand. Of somebody without a face nobody knows whether they are one. */
+export function manOrWomanMeant(people: Somebody[], men: readonly (boolean | undefined)[], wish: Wish): Somebody[] {
+  const [word = '', man] = manOrWoman.exec(wish.text) ?? []
+  const sure = people.filter((_, index) => men[index] === (man !== undefined))
+  const possible = people.filter((one, index) => men[index] === undefined || sure.includes(one))
+  if (wish.has(...orders.others)) return peopleMeant(people, wish).filter((one) => possible.includes(one))
+  // Where somebody stands also tells those who show no face, and outweighs what a face seems to be.
+  if (wish.has('left', 'right', ...orders.middle)) return peopleMeant(possible.length ? possible : people, wish)
+  if (/men$|s$/.test(word)) return sure
+  if (/boy|girl/.test(word)) return peopleMeant(sure, wish)
+  // Those in the background are told as such.
+  const [main, next] = [...sure].sort((one, other) => sizeOf(other) - sizeOf(one))
+  return main && (!next || sizeOf(next) < sizeOf(main) * 0.7) ? [main] : []
 }
 
 /** Whom a wish to remove somebody names, of people from left to right. Whoever is not clearly meant stays. */

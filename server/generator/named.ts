@@ -1,5 +1,6 @@
 // Things that words name, such as "the drum" or "the car on the left": where they are in a photo.
 import { cutSubject, likeness, meanColour, smallCopy, subjectOf, wholly } from '@server/generator/found'
+import { greeneryIn } from '@server/generator/looks/season'
 import { likeNobody, nobodies, peopleOf } from '@server/generator/models/people'
 import { fitted, seenIn } from '@server/generator/models/photos'
 import { sessions } from '@server/generator/models/sessions'
@@ -14,7 +15,7 @@ import { kindsOf, type ThingAsked } from '@server/generator/words/meaning/things
 import { firstShape } from '@/engine/vision/subject/shape'
 import { bodiesSeen } from '@/engine/vision/trained/bodiesSeen'
 import { reducedMask, stretched, wholeOf } from '@/engine/vision/trained/colourFit'
-import { likenessAt, type NamedThing, thingsNamed } from '@/engine/vision/trained/namedThings'
+import { likenessAlone, likenessAt, type NamedThing, thingsNamed } from '@/engine/vision/trained/namedThings'
 import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
 import { answerSizeOf } from '@/engine/vision/trained/tapModel'
 import { sumOf } from '@/platform/numbers'
@@ -25,11 +26,19 @@ type Which = Pick<ThingAsked, 'all' | 'side' | 'far'> & { colour?: Colour }
 /** Nobody stands before what is smaller, in shares of the photo. */
 const leastBehind = 0.12
 const leastSomebody = 0.002
+/** Far away people stand: what is small and wide is the lamp of a motorcycle. */
+const leastLying = 0.02
+const leastUpright = 1.3
 /** From this share of somebody on, what stands out is no thing. */
 const mostlyPeople = 0.25
 const mostlySubject = 0.5
 /** Who names a side means one that is nearly as clear as the clearest. */
 const surely = 0.6
+
+/** No network was shown what a tree is called: what stands out and is green must be the one. */
+const growing = /^(tree|bush|palm|palm tree|pine|oak|fir|hedge|shrub)$/
+const yellowestLeaf = -0.2
+const leastGreen = 0.3
 
 /** Things in a photo, and whoever is there beside or before them. */
 interface Found {
@@ -76,13 +85,19 @@ async function namedIn(picture: Picture, name: string, which: Which): Promise<Fo
   const subject = isOfPeople ? new Float32Array(standing.length) : standing
   const all = await thingsNamed(pixels, seen, subject, known, kinds, sessions, which.side !== undefined)
   const things = chosen(all, which, width, small)
-  if (!things.length) return null
-  const thing = merged(...things.map(({ inside }) => Float32Array.from(inside)))
+  if (!things.length && !(growing.test(name) && isGreen(small, subject, width, height))) return null
+  const thing = things.length ? merged(...things.map(({ inside }) => Float32Array.from(inside))) : subject
   // Who stands before a large thing is no part of it.
   const free = thing.map((value, at) => (people[at]! > 0.5 ? 0 : value))
   const isBehind = sumOf(thing) > leastBehind * thing.length && sumOf(free) > sumOf(thing) / 2
   const fine = (mask: Values) => fitted(picture, mask, width, height)
   return { thing: fine(isBehind ? free : thing), people: fine(people) }
+}
+
+function isGreen(picture: Picture, subject: Values, width: number, height: number): boolean {
+  const shown = stretched(Float32Array.from(subject), width, height, picture.width, picture.height)
+  const green = greeneryIn(picture, new Float32Array(shown.length), yellowestLeaf)
+  return sumOf(green.map((value, at) => value * shown[at]!)) > leastGreen * sumOf(shown) && sumOf(shown) > 0
 }
 
 /** Also those who show no face. Fur, chairs and motorcycles pass for people: what looks like the thing itself is nobody. */
@@ -101,14 +116,22 @@ async function everybodyIn(
   const bodies = await bodiesSeen(pixels, [wholeOf(pixels), ...parts], visionModels, width, height)
   const scale = picture.width / width
   const people = new Float32Array(bodies.length)
-  const add = async (mask: Values, others: ReadonlySet<number>) => {
+  const add = async (mask: Values, others: ReadonlySet<number>, faceless = false) => {
     const shown = Uint8Array.from(mask, (value) => (value > 0.5 ? 1 : 0))
     for (const piece of piecesOf(shown, width, height)) {
       if (piece.length < leastSomebody * shown.length) continue
       const { x, y, width: wide, height: high } = boxOf(piece, width)
+      const isUpright = high > wide * leastUpright
+      if (faceless && !isUpright && piece.length < leastLying * shown.length) continue
+      const alone = new Uint8Array(shown.length)
+      for (const at of piece) alone[at] = 1
       const box = { x: x * scale, y: y * scale, width: wide * scale, height: high * scale }
-      const isNobody = (await likenessAt(pixels, box, others, sessions)) > likeNobody
-      if (!isNobody) for (const at of piece) people[at] = Math.max(people[at]!, mask[at]!)
+      // Around somebody who stands before a bus there is mostly bus.
+      const like =
+        faceless && isUpright
+          ? await likenessAlone(pixels, alone, width, others, sessions)
+          : await likenessAt(pixels, box, others, sessions)
+      if (like < likeNobody) for (const at of piece) people[at] = Math.max(people[at]!, mask[at]!)
     }
   }
   // Dogs have faces, too.
@@ -118,7 +141,7 @@ async function everybodyIn(
       nobodies,
     )
   const known = people.slice()
-  await add(bodies, new Set([...kinds, ...nobodies]))
+  await add(bodies, new Set([...kinds, ...nobodies]), true)
   return { people, known }
 }
 

@@ -33,13 +33,16 @@ function model(name: string): Promise<Model> {
   return known
 }
 
+export const handsOf = async (picture: Pixels, faces: readonly Face[]): Promise<Hand[]> =>
+  handsIn(picture, faces, await model('palm_finder.tflite'), await model('hand_joints.tflite'))
+
 /** All nails that a photo shows well enough to paint them, in its own pixels. The next job finds them still there. */
 export const nailsOn = (photo: Picture): Promise<Nail[]> =>
   findingsOn(photo, 'nails').get('nails', async () => {
     const picture = await within(photo, searchSide)
     const pixels = toPixels(picture)
     const faces = await visionModels.findFaces(pixels)
-    const hands = await handsIn(pixels, faces, await model('palm_finder.tflite'), await model('hand_joints.tflite'))
+    const hands = await handsOf(pixels, faces)
     const models = { finder: await model('nail_finder.tflite'), cutter: await model('nail_cutter.tflite') }
     const scale = photo.width / picture.width
     return (await nailsIn(pixels, hands, faces, models)).map((nail) => enlarged(nail, scale))

@@ -2,23 +2,28 @@ import { mainFace, type Study } from '@server/generator/faces/study'
 import { hiddenIn, wholly } from '@server/generator/found'
 import { groupIn, hairOn, personWith, type Somebody, wholePeople } from '@server/generator/models/people'
 import { cutOutOf } from '@server/generator/models/photos'
+import { withOwnHands } from '@server/generator/people/hands'
 import { blended, over, stamp } from '@server/generator/pixels/blend'
 import { copyOf, mapPlanes, type Picture, resized, type Values } from '@server/generator/pixels/picture'
-import { merged } from '@server/generator/pixels/values'
+import { blurred, merged } from '@server/generator/pixels/values'
 import { filledIn, without } from '@server/generator/repair/inpaint'
-import { clamp, smoothStep } from '@/platform/numbers'
+import { clamp, smoothStep, sumOf } from '@/platform/numbers'
 
 /** How far somebody moves, in shares of the photo. */
 const steps = { left: [-0.25, 0], right: [0.25, 0], up: [0, -0.12], down: [0, 0.12] } as const
 export type Way = keyof typeof steps
 
+/** Nails and skin go on so far around what was found of a hand, in shares of its size. */
+const handEdge = 0.12
+
 /** Fills the places where people stood; the others stay whole. */
 export async function withoutPeople(picture: Picture, going: Somebody[], all: Somebody[]): Promise<Picture> {
   const { width, height } = picture
   // Those who stay need their shoes as well, or these pass for a shadow.
-  const whole = await wholePeople(picture, all, all)
-  const masksOf = (isGoing: boolean) =>
-    whole.filter((_, index) => going.includes(all[index]!) === isGoing).map(({ mask }) => mask)
+  const seen = await wholePeople(picture, all, all)
+  const isGoing = all.map((one) => going.includes(one))
+  const whole = all.length > 1 ? await withOwnHands(picture, seen, isGoing) : seen
+  const masksOf = (which: boolean) => whole.filter((_, index) => isGoing[index] === which).map(({ mask }) => mask)
   const [leaving, others] = [masksOf(true), masksOf(false)]
   const gone = merged(...leaving.map((mask) => wholly(mask, width, height)))
   if (!others.length) return without(picture, gone)
@@ -26,14 +31,33 @@ export async function withoutPeople(picture: Picture, going: Somebody[], all: So
   const [own, staying] = [merged(...leaving), merged(...others)]
   const hole = gone.map((value, at) => (staying[at]! > Math.max(0.4, own[at]!) ? 0 : value))
   let result = picture
-  for (const person of others) {
-    const hidden = hiddenIn(hole, person, width, height)
+  for (const [index, { mask: person }] of whole.entries()) {
+    if (isGoing[index]) continue
+    const under = underHands(seen[index]!.mask, person, own, width, height)
+    for (const [at, value] of under?.beside.entries() ?? []) if (value) [hole[at], staying[at]] = [1, 0]
+    const body = under ? merged(person, under.on) : person
+    const behind = hiddenIn(hole, body, width, height)
+    const hidden = behind && under ? merged(behind, under.on) : (behind ?? under?.on)
     if (!hidden) continue
     // Their own clothes go on there, and nothing else.
     result = await filledIn(result, hidden, { avoid: person.map((value) => 1 - value) })
     for (let at = 0; at < hole.length; at++) if (hidden[at]) [hole[at], staying[at]] = [0, 1]
   }
   return without(result, hole, { staying })
+}
+
+/** Where hands that go lay on somebody, and where beside them. */
+function underHands(before: Values, after: Values, leaving: Values, width: number, height: number) {
+  const hands = before.map((value, at) => (value > 0.5 && after[at]! < 0.5 && leaving[at]! > 0.5 ? 1 : 0))
+  const size = Math.sqrt(sumOf(hands))
+  if (!size) return null
+  const near = blurred(hands, width, height, Math.max(2, size * handEdge)).map((value) => (value > 0.1 ? 1 : 0))
+  // A shoulder goes on below a hand as a calm line.
+  const body = blurred(after, width, height, size / 2)
+  return {
+    on: near.map((value, at) => (body[at]! > 0.45 ? value : 0)),
+    beside: near.map((value, at) => (body[at]! > 0.45 || after[at]! > 0.5 ? 0 : value)),
+  }
 }
 
 /** Takes a person out of the photo and sets the same person down further to a side. */

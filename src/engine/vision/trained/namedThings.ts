@@ -1,3 +1,4 @@
+import { windowMeans } from '@/engine/vision/trained/colourFit'
 import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
 import { answerSizeOf, answersTo, pieceUnder, type SeenPicture, worthOf } from '@/engine/vision/trained/tapModel'
@@ -50,6 +51,9 @@ const mostGrown = 1.6
 const mostlySame = 0.65
 /** What is more times as large as the clearest reading is the place that a thing stands in. */
 const muchLarger = 8
+/** What holds together with a thing adds less than this to it, and shows so much of it. */
+const mostHeld = 1.3
+const leastHeld = 0.85
 /** Once it is known where a thing is, so many taps across and down look for all of it. */
 const closerTaps = 3
 
@@ -115,9 +119,21 @@ export async function thingsNamed(
       .reduce((one, other) => (other.area > one.area ? other : one), best)
     // What stands out has its thin legs, too.
     const same = standing.find((one) => likeness(larger, one) > mostlySame)
-    if (!same) return larger
-    const inside = larger.inside.map((value, at) => value | same.inside[at]!)
-    return { ...larger, inside, area: sumOf(inside) }
+    return heldTogether(same ? joined(larger, same) : larger)
+  }
+  /** Tapped in several places at once a thing keeps what a single tap loses, such as the handlebars of a motorcycle. */
+  const heldTogether = async (thing: NamedThing) => {
+    const points = placesOn(thing, seenPicture).map((place) => ({ ...place, inside: true }))
+    if (points.length < 2) return thing
+    const readings = (await answersTo(seenPicture, points, sessions)).map((reading): Shape => {
+      const inside = pieceUnder(reading, seenPicture, points)
+      return { inside, area: sumOf(inside), worth: worthOf(reading) }
+    })
+    const whole = readings
+      .filter((one) => one.worth > leastWorth && one.area > thing.area && one.area < mostHeld * thing.area)
+      .filter((one) => common(one, thing) > leastHeld * thing.area && !isSomebody(joined(one, thing)))
+      .sort((one, other) => other.worth - one.worth)[0]
+    return whole ? joined(thing, whole) : thing
   }
 
   const standing = shapesOf(subject, width, height).filter((shape) => !isSomebody(shape))
@@ -159,6 +175,11 @@ function isGroup(one: NamedThing, all: readonly NamedThing[]): boolean {
       shared(one, other) > 0.8,
   )
   return members.some((member) => members.some((other) => shared(member, other) < 0.1))
+}
+
+function joined<One extends Shape>(one: One, other: Shape): One {
+  const inside = one.inside.map((value, at) => value | other.inside[at]!)
+  return { ...one, inside, area: sumOf(inside) }
 }
 
 interface Place {
@@ -203,6 +224,16 @@ function closer(box: Box, seenPicture: SeenPicture): Place[] {
   return middles(box.y * scale, box.height * scale, closerTaps).flatMap((y) => columns.map((x) => ({ x, y })))
 }
 
+/** Places spread over a thing, none of them at its edge. */
+function placesOn({ inside }: Shape, seenPicture: SeenPicture): Place[] {
+  const { width, height } = answerSizeOf(seenPicture)
+  const deep = windowMeans(Float32Array.from(inside), width, height, 2)
+  const scale = seenPicture.width / width
+  return closer(boxAround(inside, width), seenPicture).filter(
+    ({ x, y }) => deep[Math.floor(y / scale) * width + Math.floor(x / scale)]! > 0.99,
+  )
+}
+
 /** How surely a part of a picture shows something of the kinds. */
 export async function likenessAt(
   picture: Pixels,
@@ -213,6 +244,19 @@ export async function likenessAt(
   const shape = { inside: new Uint8Array(), area: 0, worth: 1 }
   const { width, height } = picture
   const [like] = await likenessOf(picture, width, height, [{ shape, shows: 'all', box }], kinds, sessions)
+  return like!
+}
+
+/** The same of a shape alone, whatever is behind it. */
+export async function likenessAlone(
+  picture: Pixels,
+  inside: Uint8Array,
+  width: number,
+  kinds: ReadonlySet<number>,
+  sessions: Sessions,
+): Promise<number> {
+  const view: View = { shape: { inside, area: 0, worth: 1 }, shows: 'thing', box: boxAround(inside, width) }
+  const [like] = await likenessOf(picture, width, inside.length / width, [view], kinds, sessions)
   return like!
 }
 

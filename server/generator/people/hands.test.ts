@@ -1,0 +1,30 @@
+import type { Somebody } from '@server/generator/models/people'
+import { ownerOf } from '@server/generator/people/hands'
+import { emptyPicture } from '@server/generator/pixels/picture'
+import { expect, test } from 'vitest'
+
+const [width, height] = [100, 60]
+const picture = emptyPicture(width, height)
+const area = (left: number, right: number, top = 0): Float32Array =>
+  new Float32Array(width * height).map((_, at) => {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    return x >= left && x < right && y >= top ? 1 : 0
+  })
+const somebody = (left: number, right: number): Somebody => ({
+  mask: area(left, right, 20),
+  head: { x: (left + right) / 2, y: 5, width: 10, height: 15 },
+  faceless: false,
+})
+const people = [somebody(10, 45), somebody(50, 90)]
+
+// Both hands lie on the person on the left.
+test.each([
+  ['on a neighbour, with a sleeve beyond the wrist', { x: 40, y: 40 }, { x: 30, y: 40 }, 1],
+  ['of an own arm', { x: 28, y: 45 }, { x: 34, y: 45 }, 0],
+  ['of an arm around the neck', { x: 15, y: 24 }, { x: 15, y: 34 }, 1],
+  ['that comes from below, where nobody is', { x: 5, y: 40 }, { x: 11, y: 38 }, -1],
+])('a hand %s', (_, wrist, middle, owner) => {
+  const joints = Array.from({ length: 21 }, (_, index) => ({ ...(index ? middle : wrist), z: 0 }))
+  const shape = area(Math.min(wrist.x, middle.x) - 3, Math.max(wrist.x, middle.x) + 4, Math.min(wrist.y, middle.y) - 2)
+  expect(ownerOf({ joints, size: 10 }, shape, people, picture)).toBe(owner)
+})
