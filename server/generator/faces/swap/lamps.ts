@@ -89,6 +89,7 @@ export function lampsOn(
     }
     return level
   }
+  const known = even(both, 0.06).map((value) => smoothStep(value, 0.05, 0.4))
   const litFace = (one: Picture, skin: Values): LitFace => {
     const light = luminanceOf(one)
     const broad = levelOf(small(light), skin, colourLooks)
@@ -96,7 +97,11 @@ export function lampsOn(
       large(combine(levelOf(small(plane), skin, colourLooks), broad, (value, sum) => (value + 0.005) / (sum + 0.005))),
     )
     // The same places of both, or a dark corner of the one alone would pass for its lamp.
-    return { light, level: large(levelOf(small(light), both, lightLooks)), tints }
+    const level = levelOf(small(light), both, lightLooks)
+    if (skin === both) return { light, level: large(level), tints }
+    // Where the head had a beard it tells nothing: the new face's own shades would be what is left of it.
+    const alone = levelOf(small(light), own, lightLooks)
+    return { light, level: large(level.map((value, at) => mix(alone[at]!, value, known[at]!))), tints }
   }
   return [litFace(picture, own), litFace(there, both)]
 }

@@ -1,9 +1,9 @@
 import { canon } from '@server/generator/characters/face'
-import { lips, pointsAt } from '@server/generator/faces/landmarks'
+import { leftEye, lips, pointsAt } from '@server/generator/faces/landmarks'
 import { faceStudy } from '@server/generator/faces/study'
 import { inLightOf } from '@server/generator/faces/swap/light'
 import { type Colour, emptyPicture, type Picture, planesOf } from '@server/generator/pixels/picture'
-import { filled } from '@server/generator/pixels/shapes'
+import { filled, grown } from '@server/generator/pixels/shapes'
 import { expect, it } from 'vitest'
 
 const side = 240
@@ -65,4 +65,30 @@ it('brings no shade of another lamp onto the cheeks', () => {
   for (const place of [205, 425, 101, 330, 117, 346])
     for (const [channel, value] of coloursAt(result, place).entries())
       expect(Math.abs(value - skin[channel]!)).toBeLessThan(0.05)
+})
+
+it('leaves rough, spotted skin as smooth as that of the head', () => {
+  const skin: Colour = [0.8, 0.62, 0.52]
+  const rough = painted((x) => (x % 8 < 4 ? [0.9, 0.66, 0.6] : [0.6, 0.32, 0.24]))
+  const result = onSkin(rough, skin)
+  const { x, y } = face.at(205)
+  const row = Array.from({ length: 16 }, (_, step) => Math.round(y) * side + Math.round(x) - 8 + step)
+  const mostOf = (values: number[]) => Math.max(...values) / Math.min(...values)
+  const lights = ({ green }: Picture) => mostOf(row.map((at) => green[at]!))
+  const hues = ({ red, blue }: Picture) => mostOf(row.map((at) => red[at]! / blue[at]!))
+  expect(lights(result) - 1).toBeLessThan((lights(rough) - 1) * 0.35)
+  expect(hues(result) - 1).toBeLessThan((hues(rough) - 1) * 0.4)
+})
+
+it('gives reddened eyes white whites and no red irises', () => {
+  const skin: Colour = [0.8, 0.62, 0.52]
+  const eye = filled(side, side, pointsAt(face.landmarks, leftEye))
+  const reddened = painted(() => skin)
+  for (const [channel, plane] of planesOf(reddened).entries())
+    for (let at = 0; at < plane.length; at++)
+      if (eye[at]! > 0.5) plane[at] = (at % side < face.at(159).x ? [0.3, 0.1, 0.08] : [0.95, 0.6, 0.55])[channel]!
+  const result = onSkin(reddened, skin)
+  const inner = filled(side, side, grown(pointsAt(face.landmarks, leftEye), 0.6))
+  const reds = result.red.map((red, at) => (inner[at]! > 0.99 ? red / result.green[at]! : 0))
+  expect(Math.max(...reds)).toBeLessThan((1.25 * skin[0]) / skin[1])
 })

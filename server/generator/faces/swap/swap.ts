@@ -1,15 +1,10 @@
 import { closeUp, type KnownPerson, personIn } from '@server/generator/faces/knownPerson'
-import type { FaceStudy } from '@server/generator/faces/study'
 import { takenHead, wearingHead } from '@server/generator/faces/swap/head'
+import { checkTaken, checkWearer } from '@server/generator/faces/swap/suited'
 import { worn } from '@server/generator/faces/swap/worn'
 import type { Picture } from '@server/generator/pixels/picture'
 import type { Point } from '@server/generator/pixels/warp'
 import { GenerationError } from '@server/jobs/generator'
-
-/** Younger people, as far as a stranger can tell, neither give their face away nor get another one. */
-const leastAge = 14
-
-const isChild = async (person: KnownPerson): Promise<boolean> => (await person.impression()).age < leastAge
 
 /**
  * Puts the face of one photo onto people of another one, named by points in shares of it. Whoever cannot wear it keeps
@@ -42,54 +37,3 @@ export async function swapped(
   if (refusals.length === points.length) throw refusals[0]
   return result
 }
-
-const hiddenFace = () =>
-  new GenerationError(
-    415,
-    'face_hidden',
-    'The face photo shows its face from the side, with closed eyes or behind dark glasses.',
-  )
-
-async function checkTaken(person: KnownPerson): Promise<void> {
-  if (await isChild(person)) throw childFace()
-  const { left, right } = person.face.clear ?? { left: 1, right: 1 }
-  const { eyeWear } = await person.appearance()
-  // What one side hides the other one shows.
-  const isHidden = Math.max(left, right) < 0.6 || Math.min(left, right) < 0.35
-  if (isHidden || hasClosedEyes(person.face) || eyeWear?.isDark) throw hiddenFace()
-}
-
-/** Whoever laughs with all their face looks through narrow eyes. */
-function hasClosedEyes(face: FaceStudy): boolean {
-  const away = (one: number, other: number) => {
-    const [from, to] = [face.at(one), face.at(other)]
-    return Math.hypot(from.x - to.x, from.y - to.y)
-  }
-  const open = Math.min(away(159, 145) / away(33, 133), away(386, 374) / away(263, 362))
-  return open < (away(13, 14) > face.size * 0.02 ? 0.09 : 0.14)
-}
-
-async function checkWearer(taken: KnownPerson, person: KnownPerson): Promise<void> {
-  if (await isChild(person)) throw childFace()
-  const [from, to] = [Math.abs(taken.turn), Math.abs(person.turn)]
-  if (to > 0.42 || to - from > 0.32) throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side.')
-  // The far side of a turned face is too narrow for a head that shows more of it.
-  if (from > 0.45 || from - to > 0.25) throw hiddenFace()
-  // Seen from above, a face has another nose and other eyes than from below.
-  if (Math.abs(taken.headTurn().pitch - person.headTurn().pitch) > 24) throw hiddenFace()
-  // Brightened, a face that was hardly lit is noise.
-  const [dim, bright] = [await brightSkinOf(taken), await brightSkinOf(person)]
-  if (dim < 0.5 && bright > dim * 1.4) throw hiddenFace()
-  // Much enlarged, so few pixels are a blur among sharp hair.
-  if (taken.photoSize < Math.min(95, person.photoSize * 0.6))
-    throw new GenerationError(415, 'face_small', 'The face photo shows its face much smaller than the chosen one.')
-}
-
-/** Where light falls on it, skin of any colour is bright. */
-async function brightSkinOf(person: KnownPerson): Promise<number> {
-  const { skin } = await person.parts()
-  const found = person.study.light.filter((_, at) => skin[at]! > 0.8).sort()
-  return found[Math.floor(found.length * 0.95)] ?? 1
-}
-
-const childFace = () => new GenerationError(415, 'child_face', 'Faces of children are not exchanged.')
