@@ -1,4 +1,5 @@
-import { editedByWords, manOrWomanMeant, peopleMeant } from '@server/generator/edits'
+import { manOrWomanMeant, peopleMeant } from '@server/generator/byWords/whoIsMeant'
+import { editedByWords } from '@server/generator/edits'
 import { natureIn } from '@server/generator/looks/nature'
 import type { Somebody } from '@server/generator/models/people'
 import { emptyPicture, planesOf } from '@server/generator/pixels/picture'

@@ -1,0 +1,111 @@
+import type { Bench } from '@server/generator/byWords/bench'
+import { peopleMeant } from '@server/generator/byWords/whoIsMeant'
+import { needSubject } from '@server/generator/found'
+import { inAutumn } from '@server/generator/looks/season'
+import { lightened } from '@server/generator/models/photos'
+import { lightPlans, relighted } from '@server/generator/people/lighting'
+import { beforeWall, placedIn, softBehind } from '@server/generator/people/setting'
+import { blended } from '@server/generator/pixels/blend'
+import type { Colour, Values } from '@server/generator/pixels/picture'
+import { merged } from '@server/generator/pixels/values'
+import { inLightOf, noSky, withSky } from '@server/generator/repair/sky'
+import { inWinter } from '@server/generator/repair/winter'
+import type { Weather } from '@server/generator/scenes/daylight'
+import { planScene, skyFor } from '@server/generator/scenes/scene'
+import { withWeather } from '@server/generator/scenes/weather'
+import { lights, orders, type Place, parts, places, times, weathers } from '@server/generator/words/vocabulary'
+import { readWish, type Wish } from '@server/generator/words/wish'
+
+/** What a photo is of; "blur the people behind me" is also about others who are in it. */
+export async function keptSharp(bench: Bench, wish: Wish): Promise<Values> {
+  if (wish.all(parts).includes('people')) {
+    const people = await bench.people()
+    const behind = peopleMeant(people, wish)
+    const staying = people.filter((one) => !behind.includes(one))
+    if (behind.length && staying.length) return merged(...staying.map(({ mask }) => mask))
+  }
+  return needSubject(bench.study.picture)
+}
+
+/** The wall of a portrait studio, where nobody asks for a colour. */
+const studioGrey: Colour = [0.72, 0.73, 0.75]
+
+const takenAway = /\b(?:put|place|take|bring|send) (?:me|us|him|her|it|them|my|the|this|our)\b.* (?:in|into|to)\b/
+const changedItself =
+  /\b(?:make|turn|paint|lighten|brighten|darken|colou?r|clean)(?: up)? (?:the|my|this|that|our) (\w+)/
+
+/** Where somebody wants to be instead. Many a place is named for what is there already, or for something else. */
+function otherPlaceIn(wish: Wish, weather?: Weather, season?: 'winter' | 'autumn'): Place | undefined {
+  const named = wish.find(places)
+  // "Make the room brighter" is about the room that is there.
+  const own = changedItself.exec(wish.text)?.[1]
+  if (named && own && readWish(own).find(places) === named) return undefined
+  if (wish.has('mountain', 'landscape', 'background')) return named
+  // "Make it snow" wants flakes in this photo, not another place.
+  const isWeather = named === 'snow' && (weather === 'snow' || season === 'winter') && !takenAway.test(wish.text)
+  // A silk dress is no wish for a wall of silk.
+  const isCloth = named === 'abstract' && wish.all(parts).includes('clothes')
+  // Studio light comes without a studio, and so does a figurine.
+  const isLight = named === 'studio' && wish.has(...orders.light, ...orders.figure)
+  return isWeather || isCloth || isLight ? undefined : named
+}
+
+export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise<boolean> {
+  const { study, seed } = bench
+  const weather = wish.find(weathers)
+  const season = wish.has(...orders.winter) ? 'winter' : wish.has(...orders.autumn) ? 'autumn' : undefined
+  let done = false
+  const place = otherPlaceIn(wish, weather, season)
+  // Nobody has seen it rain from a blue sky.
+  const isStormy = weather === 'rain' || weather === 'storm' || weather === 'fog' || wish.has('cloudy', 'overcast')
+  const isUnderClouds = isStormy && !wish.has('light', 'lighting')
+  const isAway = place !== undefined && place !== 'clouds' && !isPlain
+  if (isAway) {
+    const subject = await needSubject(study.picture)
+    const { picture, isMoved } =
+      place === 'studio'
+        ? { picture: beforeWall(study.picture, subject, studioGrey), isMoved: false }
+        : await placedIn(study.picture, subject, planScene(wish, seed % 3, 'day'), seed)
+    done = await bench.put(picture, isMoved)
+    // A room can be drawn, but only to live in.
+    bench.unmet.push(...(wish.text.match(/\b(?:office|cafe|library|kitchen|bedroom|hotel|restaurant)\b/g) ?? []))
+    // Any city can be drawn, but few that somebody knows.
+    wish.unmet('tokyo', 'york', 'london', 'manhattan', 'dubai', 'sahara')
+  } else if (wish.has(...orders.blur)) {
+    done = await bench.put(softBehind({ ...study, person: await keptSharp(bench, wish) }))
+  } else if (wish.has('sky') || (wish.find(times) && !wish.has('light', 'lighting')) || isUnderClouds) {
+    const daylight = skyFor(wish)
+    const outside = await withSky(study, daylight, seed)
+    if (!outside && wish.has('sky') && !wish.find(times)) throw noSky()
+    // Indoors an hour of the day is seen by its light alone.
+    const isUnchanged = daylight.time === 'day' && daylight.weather === 'clear'
+    done = await bench.put(outside ?? (isUnchanged ? null : inLightOf(study.picture, daylight, study.person)))
+  }
+  const isSnowing = weather === 'snow' && !done
+  if (season === 'autumn' && !isAway) done = (await bench.put(inAutumn(bench.study.picture, study.person))) || done
+  else if ((season || isSnowing) && !done) done = await bench.put(await inWinter(study, seed))
+  if (wish.has(...orders.light)) {
+    const light = wish.find(lights)
+    // "Fix the lighting" leaves it to us.
+    const picture = light
+      ? relighted(bench.study, lightPlans[light], seed)
+      : done || wish.colours.length
+        ? null
+        : await lightened(bench.study.picture)
+    done = (await bench.put(picture)) || done
+  }
+  const falling = weather ?? (season === 'winter' ? 'snow' : undefined)
+  if (
+    falling &&
+    falling !== 'clear' &&
+    falling !== 'cloudy' &&
+    (season || !(isAway || wish.has('sky', 'light', 'lighting')))
+  ) {
+    const before = bench.study.picture
+    const fallen = withWeather(before, falling, seed, 0)
+    // Fog lies between us and what is far, hardly before who stands in front.
+    const near = bench.study.person.map((value) => value * 0.7)
+    done = await bench.put(falling === 'fog' ? blended(fallen, before, near) : fallen)
+  }
+  return done
+}

@@ -1,0 +1,77 @@
+import type { Bench } from '@server/generator/byWords/bench'
+import { peopleNamed } from '@server/generator/byWords/whoIsMeant'
+import { personOf } from '@server/generator/faces/knownPerson'
+import { cutSubject, needSubject, subjectOf, vehicleIn, wholly } from '@server/generator/found'
+import { withThings } from '@server/generator/marked'
+import { peopleFromBehind } from '@server/generator/models/people'
+import { withoutPeople } from '@server/generator/people/arranged'
+import type { Picture } from '@server/generator/pixels/picture'
+import { clearer, denoised } from '@server/generator/repair/enhance'
+import { without } from '@server/generator/repair/inpaint'
+import { restored } from '@server/generator/repair/restore'
+import { looks, orders, parts, places, removing, subjects } from '@server/generator/words/vocabulary'
+import { readWish, type Wish } from '@server/generator/words/wish'
+import { beardByWords } from '@server/generator/wornByWords'
+
+export async function removed(bench: Bench, wish: Wish): Promise<boolean> {
+  const { shop, seed } = bench
+  const named = wish.all(parts)
+  if (named.includes('background') && !named.includes('people')) {
+    const { picture } = bench.study
+    return bench.put(cutSubject(picture, await needSubject(picture)))
+  }
+  let done = false
+  const put = async (work: (picture: Picture) => Picture | null | Promise<Picture | null>, moved = false) => {
+    done = (await bench.put(await work(bench.study.picture), moved)) || done
+  }
+  if (named.includes('beard'))
+    done = await bench.each(wish, (face) => beardByWords(personOf(bench.study, face), 'none', seed))
+  // "The beard of the man" is about the beard.
+  const isDressed = named.includes('clothes') && wish.colours.length > 0 && /\b(?:in|wearing)\b/.test(wish.text)
+  const isAboutPeople = named.every(
+    (part) => part === 'people' || part === 'background' || (part === 'clothes' && isDressed),
+  )
+  if (named.includes('people') && isAboutPeople) {
+    const seen = await bench.people()
+    const people = seen.length ? seen : await peopleFromBehind(bench.study.picture)
+    const going = await peopleNamed(bench, people, wish)
+    await put((picture) => (going.length ? withoutPeople(picture, going, people) : null), true)
+    bench.lacksThing ||= !people.length
+  }
+  if (named.includes('thing')) {
+    const thing = await bench.thing(wish)
+    await put((picture) => thing && without(picture, wholly(thing, picture.width, picture.height)))
+  }
+  if (named.includes('damage')) await put((picture) => restored(picture, shop.watch))
+  if (named.includes('noise')) await put((picture) => denoised(picture, 1.6))
+  if (named.includes('shake')) await put((picture) => clearer(picture, shop.watch))
+  // What can't be taken away is no wish for a nicer photo.
+  if (!done) wish.unmet(...removing)
+  return done
+}
+
+/** "Replace the car by a horse": what is there makes room for what the words name last. */
+export async function exchanged(bench: Bench, wish: Wish): Promise<boolean> {
+  const [, old, fresh] =
+    wish.text.match(
+      /\b(?:replace|exchange|swap|turn|change)\b(.+?)\b(?:by|with|for|into|to|on|through|please)\b(.+)/,
+    ) ?? []
+  if (!old || !fresh) return false
+  const named = readWish(old)
+  const animal = named.find(subjects)
+  const isThing = named.all(parts).includes('thing') || (animal && animal !== 'person')
+  // A dog that is to become a painting stays that dog.
+  if (!isThing || named.find(places) || readWish(fresh).find(looks)) return false
+  const { picture } = bench.study
+  const isVehicle = named.has(...orders.vehicle)
+  const found = await (isVehicle ? subjectOf(picture) : bench.thing(named))
+  if (!found) return false
+  const thing = isVehicle ? await vehicleIn(picture, found) : found
+  const result = await withThings(picture, wholly(thing, picture.width, picture.height), fresh, bench.seed)
+  if (!result) return false
+  // All of it was understood; what could not be drawn is told by name.
+  wish.has(...wish.text.split(' ').filter(Boolean))
+  bench.unmet.push(...(result.missing ?? []))
+  bench.drawing = true
+  return bench.put(result.picture, true)
+}
