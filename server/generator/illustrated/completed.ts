@@ -64,6 +64,11 @@ const implied: Record<string, readonly [title: string, instead: RegExp, relation
   surfing: ['surfboard', /^(woman|man|girl|boy)$|surf/, 'on'],
   knitting: ['yarn', /yarn|scarf|socks|sweater/, 'with'],
   cooking: ['soup', /food|soup|cook|spaghetti|egg|pan|stew|rice|noodle|bowl|cake|pancakes/, 'with'],
+  watering: [
+    'watering can',
+    /watering|plant|flower|tree|rose|tulip|daisy|bouquet|cactus|hibiscus|tomato|carrot|berry|pepper|leafy|seedling|herb|mushroom|pumpkin|corn/,
+    'with',
+  ],
   gardening: ['watering can', /watering|shovel|flower|tulip/, 'with'],
   painting: ['palette', /palette|brush|picture|egg/, 'with'],
   picnic: ['picnic basket', /basket/, 'and'],
@@ -77,7 +82,11 @@ const single =
 function companionsAboard(nouns: Noun[], words: readonly string[]): void {
   // "Fait du vélo" and "fait du cheval": somebody's bicycle is ridden.
   const [rider, ridden] = nouns
-  if (rider?.kind === 'person' && ridden?.relation === 'of' && /^(bicycle|horse|skateboard)$/.test(ridden.name))
+  if (
+    rider?.kind === 'person' &&
+    ridden?.relation === 'of' &&
+    /^(bicycle|horse|skateboard|sled|kick-scooter|skis|snowboard|surfboard)$/.test(ridden.name)
+  )
     ridden.relation = 'on'
   // "Fährt mit dem Traktor."
   const rides = words.some((word) => /^(riding|rides|driving|drives)$/.test(word))
@@ -124,8 +133,13 @@ function bunched({ nouns, doing }: Asked): void {
 
 /** A witch who flies has not forgotten her broom, and under a blanket one still holds the book. */
 function whereTheyBelong({ nouns, doing }: Asked): void {
+  const flies = ['flying', 'flies'].some((deed) => doing.has(deed))
   const broom = nouns.find(({ name, relation }) => name === 'broom' && relation === 'and')
-  if (broom && nouns[0] !== broom && ['flying', 'flies'].some((deed) => doing.has(deed))) broom.relation = 'on'
+  if (broom && nouns[0] !== broom && flies) broom.relation = 'on'
+  if (flies && nouns[0]?.name === 'mage' && !nouns.some(({ relation }) => relation === 'on')) {
+    const { title, ...own } = english().words.get('broom')!
+    nouns.splice(1, 0, { ...own, written: title, many: 1, size: 1, relation: 'on' })
+  }
   const at = nouns.findIndex(({ name, relation }) => name === 'blanket' && relation === 'under')
   const who = nouns.slice(0, Math.max(0, at)).findLastIndex(({ kind, name }) => kind === 'person' || isAnimal(name))
   if (at > 1 && who >= 0) nouns.splice(who + 1, 0, ...nouns.splice(at, 1))
@@ -157,12 +171,13 @@ function heldFirst(nouns: Noun[]): void {
   }
 }
 
-function addImplied({ nouns, doing, unknown }: Asked): void {
+function addImplied({ nouns, doing }: Asked): void {
   const who = nouns.findIndex(({ kind, name }) => kind === 'person' || isAnimal(name))
   // A whole bed is drawn below the can.
   if (doing.has('watering'))
-    for (const noun of nouns) if (noun.relation === 'with' && plants.test(noun.name)) noun.many = 1
-  if (who < 0 || unknown.length) return
+    for (const noun of nouns)
+      if (noun.relation === 'with' && (plants.test(noun.name) || drawings()[noun.name]?.kind === 'food')) noun.many = 1
+  if (who < 0) return
   for (const deed of doing) {
     const [title, instead, relation] = implied[deed] ?? []
     if (!title || nouns.some(({ name }) => instead!.test(name))) continue

@@ -23,7 +23,7 @@ const homes: readonly (readonly [PlaceName, RegExp])[] = [
   ],
   [
     'forest',
-    /^(fox|wolf|bear|panda|deer|boar|chipmunk|hedgehog|badger|skunk|raccoon|owl|mage|elf|fairy|koala|sloth|monkey|gorilla|orangutan|tiger|leopard|snake|parrot|frog|mushroom|brown-mushroom|tent|beaver|otter|campfire|gnome|troll|sauropod|t-rex|spider|spider-web|hut|peacock|woman-climbing|man-climbing|axe|bison|lizard|squirrel|toucan|snail)$/,
+    /^(fox|wolf|bear|panda|deer|boar|chipmunk|hedgehog|badger|skunk|raccoon|owl|mage|elf|fairy|koala|sloth|monkey|gorilla|orangutan|tiger|leopard|snake|parrot|frog|mushroom|brown-mushroom|tent|beaver|otter|campfire|treehouse|gnome|troll|sauropod|t-rex|spider|spider-web|hut|peacock|woman-climbing|man-climbing|axe|bison|lizard|squirrel|toucan|snail)$/,
   ],
   ['savannah', /^(lion|elephant|giraffe|zebra|rhinoceros|hippopotamus|crocodile|gazelle|ostrich)$/],
   ['desert', /^(camel|two-hump-camel|cactus|scorpion|cowboy|magic-lamp|genie|pyramid|kangaroo|man-wearing-turban)$/],

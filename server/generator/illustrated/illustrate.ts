@@ -258,7 +258,7 @@ export function missingIn(text: string): string[] {
   const wish = asked(text)
   const place = placeOf(wish)
   const { missing } = actorsOf({ wish, place, random: randomFrom(1), lit: false })
-  return [...new Set([...wish.unknown, ...missing])].filter((word) => !isShownBy(place, word))
+  return [...new Set([...wish.unknown, ...missing, ...wish.undone])].filter((word) => !isShownBy(place, word))
 }
 
 /** The same as a film: its layers move against each other, and those in it breathe. */

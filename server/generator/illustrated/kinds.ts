@@ -58,3 +58,16 @@ export const groups: Record<string, readonly (string | readonly [name: string, b
     ['man', 'trumpet'],
   ],
 }
+
+/** What somebody has in his hand who feeds them. */
+const treats: readonly (readonly [RegExp, string])[] = [
+  [/horse|unicorn|rabbit|zebra|two-hump-camel|camel|llama|goat|deer|moose|hamster|pig/, 'carrot'],
+  [/dog|retriever|shepherd|poodle|wolf/, 'bone'],
+  [/cat$|penguin|seal|dolphin|bear|otter/, 'fish'],
+  [/monkey|gorilla|orangutan|elephant/, 'banana'],
+  [/panda|koala|giraffe|cow|ewe|ox/, 'leafy-green'],
+  [/^baby$/, 'baby-bottle'],
+  [/chipmunk|mouse|rat$/, 'peanuts'],
+]
+export const treatFor = (name: string): string | undefined =>
+  treats.find(([names]) => names.test(name))?.[1] ?? (isCreature(name) ? 'bread' : undefined)

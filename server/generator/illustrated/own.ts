@@ -235,6 +235,14 @@ export const own: Record<string, Draw> = {
     ...{ width: 108, height: 92 },
   }),
   'watering-can': () => wateringCan,
+  sled: (colour = '#c8323a') => ({
+    svg: `<path d="M-34 -3V-13M0 -3V-13M30 -3V-13" stroke="${darker(colour, 0.8)}" stroke-width="4"/><path d="M46 -2H-38Q-56 -2 -54 -21" stroke="${colour}" stroke-width="4.500" fill="none" stroke-linecap="round"/><path d="M-48 -15H40" stroke="#d99a55" stroke-width="6" stroke-linecap="round"/><path d="M-46 -16.500H38" stroke="#fff" stroke-opacity=".35" stroke-width="1.500" stroke-linecap="round"/>`,
+    ...{ width: 104, height: 20 },
+  }),
+  treehouse: (colour = '#c98d54', lit) => ({
+    svg: `${whole('deciduous-tree', 300).svg}<path d="M-74 -96L-14 -62M74 -96L14 -62" stroke="#5c3a24" stroke-width="8" stroke-linecap="round"/><path d="M-62 -176H62V-104H-62Z" fill="${colour}"/><path d="M-62 -158H62M-62 -140H62M-62 -122H62" stroke="${darker(colour, 0.8)}" stroke-width="2"/><path d="M-78 -172L0 -226L78 -172Z" fill="#b8473a"/><path d="M-78 -172L0 -226L78 -172" stroke="${darker('#b8473a')}" stroke-width="6" fill="none" stroke-linejoin="round" stroke-linecap="round"/><path d="M-44 -104V-146Q-30 -162 -16 -146V-104Z" fill="#5c3a24"/><rect x="10" y="-152" width="34" height="28" rx="3" fill="${lit ? '#ffd98a' : '#bfe6f5'}" stroke="#fff3e2" stroke-width="4"/><path d="M27 -152V-124M10 -138H44" stroke="#fff3e2" stroke-width="3"/><rect x="-86" y="-106" width="172" height="11" rx="3" fill="${darker(colour, 0.78)}"/><path d="M50 -104V-122M64 -104V-122M80 -104V-122M46 -122H84" stroke="${darker(colour, 0.78)}" stroke-width="4" stroke-linecap="round"/><path d="M0 -224V-262" stroke="#5c3a24" stroke-width="4" stroke-linecap="round"/><path d="M1 -262L34 -251L1 -240Z" fill="#e0402e"/><path d="M-76 -100V-2M-52 -100V-2" stroke="#ead7a8" stroke-width="3.500"/>${times(7, (one) => `<path d="M-78 ${-88 + one * 14}H-50" stroke="#a06a3a" stroke-width="5" stroke-linecap="round"/>`).join('')}`,
+    ...{ width: 230, height: 300, lights: [[27, -138, 60, '#ffcf7d']] },
+  }),
   pillow: (colour = '#e9ddf2') => ({
     svg: `<path d="M-34 -4Q-30 -14 -34 -26Q0 -34 34 -26Q30 -14 34 -4Q0 2 -34 -4Z" fill="${colour}"/><path d="M-26 -8Q0 -2 26 -8" stroke="${darker(colour, 0.8)}" stroke-width="2" fill="none"/>`,
     ...{ width: 70, height: 31 },

@@ -218,6 +218,40 @@ function meaningOf(written: string, dictionary: Dictionary) {
   return undefined
 }
 
+/** Endings of several, where taking one off leaves the word for a single thing. */
+const plurals: Readonly<Record<string, readonly (readonly [RegExp, string])[]>> = {
+  de: [/n$/, /en$/, /e$/, /er$/, /s$/].map((ending) => [ending, ''] as const),
+  nl: [
+    [/en$/, ''],
+    [/s$/, ''],
+  ],
+  fr: [[/[sx]$/, '']],
+  ...Object.fromEntries(
+    ['es', 'pt', 'ca'].map((code) => [
+      code,
+      [
+        [/s$/, ''],
+        [/es$/, ''],
+      ],
+    ]),
+  ),
+  it: [
+    [/i$/, 'o'],
+    [/i$/, 'e'],
+    [/e$/, 'a'],
+  ],
+}
+/** "Die Enten", but "einen Bären" is one. */
+const single = /^(ein(e[mnrs]?)?|de[mns]|un[ao']?|une|uno|um|uma|een)$/i
+
+function isSeveral(written: string, noun: Named | undefined, before: string, { code, meanings }: Dictionary): boolean {
+  if (!noun || single.test(before)) return false
+  const word = foldedFor(code)(written)
+  return (plurals[code] ?? []).some(
+    ([ending, one]) => ending.test(word) && meanings.get(word.replace(ending, one))?.noun === noun,
+  )
+}
+
 const segmenters = new Map<string, Intl.Segmenter>()
 function segmented(text: string, { code, meanings }: Dictionary): Word[] {
   if (!segmenters.has(code)) segmenters.set(code, new Intl.Segmenter(code, { granularity: 'word' }))
@@ -257,7 +291,7 @@ function foreignPhrases(text: string, dictionary: Dictionary): Phrase[] {
     const { ends } = words[at + size - 1]!
     phrases.push(
       found
-        ? { ...found, written, ends }
+        ? { ...found, written, ends, plural: isSeveral(written, found.noun, words[at - 1]?.written ?? '', dictionary) }
         : Object.hasOwn(numbers, written)
           ? { english: written, written, ends }
           : { english: written, written, ends, foreign: isThingLike(written, code) },

@@ -45,6 +45,8 @@ export interface Asked {
   words: string[]
   /** Nouns that nothing is known for, as they were written. */
   unknown: string[]
+  /** What somebody does that is not drawn, as it was written. */
+  undone: string[]
   /** The first thing that was asked for is one of them. */
   misses: boolean
   /** Asked for as a photo. */

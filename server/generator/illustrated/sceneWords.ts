@@ -50,7 +50,7 @@ export const places = listed<PlaceName>({
     'meadow field hills hill park countryside grass lawn picnic football_pitch soccer_field world_cup football_match pasture village battlefield rainbow',
   farm: 'farm farmyard barn stable ranch paddock barnyard',
   garden:
-    'garden flowers poppies wildflowers lavender flower_meadow flower_garden flower_field backyard yard vegetable_garden greenhouse',
+    'garden flowers poppies wildflowers lavender flower_meadow flower_garden flower_field backyard yard vegetable_garden greenhouse porch patio terrace veranda balcony',
   playground: 'playground sandpit sandbox kindergarten_yard schoolyard',
   savannah: 'savannah savanna africa safari zoo',
   desert: 'desert dunes sahara pyramids egypt wild_west oasis canyon badlands',
@@ -194,6 +194,12 @@ export const doings = new Set(
     /\s+/,
   ),
 )
+
+/** What one would see if it were drawn, and nobody here can do. */
+export const neverDrawn =
+  /^(chas(es|ing)|throw(s|ing)|kick(s|ing)|push(es|ing)|pull(s|ing)|wash(es|ing)|build(s|ing)|dig(s|ging)|fight(s|ing)|kiss(es|ing)|splash(es|ing)|pour(s|ing)|cut(s|ting)|plant(s|ing)|sweep(s|ing)|stir(s|ring)|hid(es|ing)|wrestl(es|ing)|crawl(s|ing))\b/
+/** Only people are drawn doing it. */
+export const humanDeeds = /^(climb(s|ing)|danc(es|ing))\b/
 
 /** Said of a scene without being anything in it that could be drawn or missed. */
 const plain = new Set(

@@ -25,7 +25,9 @@ import {
   doings,
   hairColours,
   hairs,
+  humanDeeds,
   isSceneWord,
+  neverDrawn,
   numbers,
   origins,
   photoWords,
@@ -46,7 +48,13 @@ function readSleep(reading: Reading, { english: word }: Phrase): boolean {
   const next = phrases[at]!.ends ? undefined : phrases.slice(at + 1).find((one) => !isBetween(one))
   const sleeper = result.nouns.findLast(({ kind, name }) => kind === 'person' || isAnimal(name))
   if (nounOf(next) && !relations.has(word)) reading.next.asleep = true
-  else if (sleeper) sleeper.asleep = true
+  else if (sleeper) {
+    sleeper.asleep = true
+    // "A cow and a pig sleeping": both do.
+    const between = phrases.slice(0, at).filter((one) => relations.has(one.english))
+    if (between.length && between.every((one) => one.english === 'and'))
+      for (const one of result.nouns) one.asleep = one.kind === 'person' || isAnimal(one.name)
+  }
   // "Sleeping on" also says where.
   return !relations.has(word)
 }
@@ -74,7 +82,7 @@ export function asked(text: string): Asked {
   const phrases = phrasesOf(text)
   const words = phrases.flatMap((phrase) => phrase.english.split(' '))
   const result: Asked = {
-    ...{ nouns: [], weather: 'clear', doing: new Set(), words, unknown: [], misses: false },
+    ...{ nouns: [], weather: 'clear', doing: new Set(), words, unknown: [], undone: [], misses: false },
     photo: phrases.some((phrase) => photoWords.test(phrase.english)),
     portrait: /\b(portrait|headshot|selfie)\b|close ?up of (a|an) (\w+ )?(man|woman|girl|boy)\b/.test(words.join(' ')),
   }
@@ -87,8 +95,28 @@ export function asked(text: string): Asked {
     else readUnknown(reading, phrase)
     reading.at++
   }
+  result.undone = undoneIn(phrases, result.nouns)
   complete(reading)
   return result
+}
+
+/** What somebody does and the picture cannot show; "an old building" is no deed. */
+function undoneIn(phrases: readonly Phrase[], nouns: Asked['nouns']): string[] {
+  const hasPeople = nouns.some(({ kind }) => kind === 'person')
+  const isNamed = (at: number) => {
+    const edge = phrases
+      .slice(0, at)
+      .findLast((one) => nounOf(one) || relations.has(one.english) || articles.test(one.english))
+    return edge !== undefined && !nounOf(edge) && articles.test(edge.english)
+  }
+  return phrases
+    .filter(
+      (phrase, at) =>
+        !nounOf(phrase) &&
+        !isNamed(at) &&
+        (neverDrawn.test(phrase.english) || (!hasPeople && humanDeeds.test(phrase.english))),
+    )
+    .map(({ written }) => written)
 }
 
 function readStyle(reading: Reading, { english: word }: Phrase): boolean {

@@ -13,7 +13,7 @@ export const pt: Language = {
     all: 'todos todas',
     a: 'um uma',
     the: 'o a os as',
-    in: 'em no na nos nas',
+    in: 'em no na nos nas num numa',
     on: 'sobre',
     at: 'ao à',
     with: 'com',
