@@ -317,6 +317,8 @@ export function glassesDrawing(points: readonly Point[], { form, thick, colour }
   const [inner, other] = [rims[0]!.ring[38]!, rims[1]!.ring[22]!]
   const arms = rims.map(({ side, ring }) => {
     const [from, ear] = [ring[side > 0 ? 37 : 23]!, points[side > 0 ? place.rightSide : place.leftSide]!]
+    // A turned head hides the far one.
+    if ((ear.x - from.x) * side < 0) return ''
     return `M${at(from)}L${at({ x: ear.x + side * unit * 0.1, y: mix(from.y, ear.y, 0.25) })}`
   })
   const lines = `${paths.join('')}M${at(inner)}Q${at({ x: (inner.x + other.x) / 2, y: (inner.y + other.y) / 2 - unit * 0.4 })} ${at(other)}${arms.join('')}`

@@ -6,20 +6,29 @@ import { filled } from '@server/generator/pixels/shapes'
 import type { Point } from '@server/generator/pixels/warp'
 import { clamp } from '@/platform/numbers'
 
-const [blue, green] = ['#5f87a3', '#76907f'].map(hex) as [Colour, Colour]
+const [blueEyes, greenEyes, hazelEyes] = ['#5f87a3', '#76907f', '#80683a'].map(hex) as [Colour, Colour, Colour]
 
 /**
- * The colour of blue, grey and green eyes, wherever they look; null for brown ones, and where it can't be told. Warm light
+ * The colour of blue, grey, green and hazel eyes, wherever they look; null for brown ones, and where it can't be told. Warm light
  * makes them brownish, but against the whites beside them they stay bright.
  */
 export function lightEyes(picture: Picture, { landmarks }: Pick<FaceStudy, 'landmarks'>): Colour | null {
   const seen = [leftEye, rightEye].map((ring) => irisBesideWhite(picture, pointsAt(landmarks, ring)))
   const sure = seen.filter((one) => one !== null)
-  if (sure.length < 2) return null
-  const mean = [0, 1, 2].map((channel) => (sure[0]![channel]! + sure[1]![channel]!) / 2) as unknown as Colour
-  const warm = mean[0] / mean[2]
-  if (mean[1] < 0.4 || warm > 1.42) return null
-  return warm < 1.05 ? blue : green
+  return sure.length ? lightTone(sure) : null
+}
+
+/** What irises look like that have these shares of the whites' light; null for brown ones. */
+export function lightTone(irises: readonly Colour[]): Colour | null {
+  const [red, green, blue] = [0, 1, 2].map(
+    (channel) => irises.reduce((sum, iris) => sum + iris[channel]!, 0) / irises.length,
+  ) as [number, number, number]
+  // One eye alone, with the other one in the shade, has to be clearly light.
+  if (green < (irises.length > 1 ? 0.4 : 0.43) || (irises.length < 2 && red > green)) return null
+  const warm = red / blue
+  if (warm > 1.42) return null
+  if (warm < 1.05 && blue > green * 0.95) return blueEyes
+  return red > green * 1.08 ? hazelEyes : greenEyes
 }
 
 /** Looks for a dark pupil in a brighter ring between two whites; answers the ring's colour in shares of theirs. */
@@ -68,6 +77,6 @@ function irisBesideWhite(picture: Picture, outline: readonly Point[]): Colour | 
   }, [])
   lights.sort((one, other) => planes[1][other]! - planes[1][one]!)
   const white = lights[Math.floor(lights.length * 0.12)]
-  if (!iris || white === undefined || planes[1][white]! < 0.5) return null
+  if (!iris || white === undefined || planes[1][white]! < 0.3) return null
   return iris.map((value, channel) => value / (planes[channel]![white]! + 0.01)) as unknown as Colour
 }

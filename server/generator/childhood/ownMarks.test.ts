@@ -1,4 +1,4 @@
-import { lightEyes } from '@server/generator/childhood/lightEyes'
+import { lightEyes, lightTone } from '@server/generator/childhood/lightEyes'
 import { ownMarks } from '@server/generator/childhood/ownMarks'
 import { leftEye, rightEye } from '@server/generator/faces/landmarks'
 import type { Colour, Picture } from '@server/generator/pixels/picture'
@@ -73,5 +73,16 @@ describe('the colour of light eyes', () => {
     ['bright brown', [0.56, 0.36, 0.2], false],
   ] as const)('is told in warm light for %s ones: %j', (_, iris, isLight) => {
     expect(lightEyes(eyes(iris), { landmarks }) !== null).toBe(isLight)
+  })
+  it('tells green from hazel, and needs a clearly light one where only one is seen', () => {
+    const [hazel, green, dim]: Colour[] = [
+      [0.47, 0.41, 0.36],
+      [0.41, 0.45, 0.41],
+      [0.42, 0.41, 0.4],
+    ]
+    const [seenHazel, seenGreen] = [lightTone([hazel!, hazel!])!, lightTone([green!])!]
+    expect(seenHazel[0]).toBeGreaterThan(seenHazel[1])
+    expect(seenGreen[1]).toBeGreaterThan(seenGreen[0])
+    expect(lightTone([dim!])).toBeNull()
   })
 })

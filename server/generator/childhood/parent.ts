@@ -4,6 +4,7 @@ import type { Features } from '@server/generator/characters/fitted'
 import { isBald } from '@server/generator/characters/sitter'
 import { type ChildGlasses, usualLens } from '@server/generator/childhood/features'
 import { lightEyes } from '@server/generator/childhood/lightEyes'
+import { type Appearance, straightnessOf } from '@server/generator/faces/appearance'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { mouth, pointsAt } from '@server/generator/faces/landmarks'
 import { shaved } from '@server/generator/faces/shaving'
@@ -36,6 +37,8 @@ export interface Parent {
   isMan: boolean
   /** Under a hat, or on a bald head, there is none that a child could wear. */
   hasHair: boolean
+  /** 0.9 is smooth hair, 0.4 are curls. */
+  straight: number
 }
 
 /** Further aside half of the face is missing. */
@@ -60,7 +63,7 @@ export async function parentFrom(person: KnownPerson): Promise<Parent> {
   const { skin: guessed, eyes, hair } = await person.colours()
   const clothes = clothesTones(study, looks.clothes)
   const hasHair = !looks.hat && !(isMan && isBald(study.picture, face, looks.hair))
-  const tone = hasHair ? guessed : besideTeeth(person, guessed, looks.allSkin)
+  const tone = hasHair ? asBrown(guessed, looks) : besideTeeth(person, guessed, looks.allSkin)
   const isFair = brightness(tone) > 0.66
   const seen = mixed(hex(hair.dark), hex(hair.light), 0.7)
   // Grey comes with the years: what was there before is guessed from the skin.
@@ -72,7 +75,8 @@ export async function parentFrom(person: KnownPerson): Promise<Parent> {
   if (statisticsOf(skin, looks.lips).mean < 0.85) throw covered()
   const frame = looks.eyeWear && !looks.eyeWear.isDark ? looks.eyeWear.mask : null
   // Glass mirrors the sky, and a photo without colours makes all eyes grey.
-  const showsEyes = isFair && !looks.eyeWear && Math.max(...looks.skinColour) - Math.min(...looks.skinColour) > 0.03
+  const showsEyes =
+    brightness(tone) > 0.57 && !looks.eyeWear && Math.max(...looks.skinColour) - Math.min(...looks.skinColour) > 0.03
   // Beside the teeth a face can turn out browner than it was when its eyes were read.
   const likely = hex(likelyEyes(eyes, true, tone, null))
   const isBrown = likely[0] > likely[2] * 1.5
@@ -94,7 +98,18 @@ export async function parentFrom(person: KnownPerson): Promise<Parent> {
     turn: person.turn,
     isMan,
     hasHair,
+    straight: straightnessOf(study, face, looks.hair),
   }
+}
+
+/** Warm brown skin beside nearly black hair is no fair face in a dim room: it stays as brown as it is seen. */
+function asBrown(guessed: Colour, { skinColour, hairColour }: Pick<Appearance, 'skinColour' | 'hairColour'>): Colour {
+  const seen = brightness(skinColour)
+  const isBrown =
+    smoothStep(skinColour[0] / skinColour[1], 1.4, 1.44) *
+    smoothStep(seen, 0.64, 0.6) *
+    smoothStep(brightness(hairColour), 0.24, 0.18)
+  return scaled(guessed, mix(1, Math.min(1, (seen * 0.95) / brightness(guessed)), isBrown))
 }
 
 /**
