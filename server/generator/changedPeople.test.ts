@@ -64,6 +64,11 @@ describe('changed people', () => {
     const added = await sizeOf(await readFile(at('face.png')))
     expect(await chat('put her on a beach')).toEqual(added.slice(1, 3))
     expect(await chat('put her face on the woman')).toEqual([480, 320])
+    const told = await made({
+      parameters: { kind: 'aiChatEdit', ...step('put the face of the second photo on the woman', ['image', 'image2']) },
+      inputs: { image: at('people.png'), image2: at('face.png') },
+    })
+    expect(told.missing).toEqual([])
   })
 
   it('are others at each age', async () => {

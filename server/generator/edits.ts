@@ -155,12 +155,16 @@ export const joinsPhotos = (prompt: string): boolean => readWish(prompt).has(...
 async function joinedPhotos(bench: Bench, wish: Wish): Promise<boolean> {
   const other = bench.shop.others[0]!
   if (wish.has(...orders.swap) && (await headsIn(other)).faces.length) {
+    // The photos are told apart by their places. A face only goes from the second to the first.
+    wish.has('second', 'other')
+    if (!/\b(?:put|place|paste|copy|take|use)\b.*?\bfaces? \w+ (?:the |my )?first\b/.test(wish.text)) wish.has('first')
     const points = bench.faces(wish).map((face) => bench.shareOf(face))
     if (!points.length) throw noFace()
     return bench.put(await swapped(other, bench.study.picture, points), true)
   }
-  if (wish.has(...orders.together)) return bench.put(await joined(bench.study, await studied(other)), true)
-  return false
+  if (!wish.has(...orders.together)) return false
+  wish.has('first', 'second', 'other', 'both')
+  return bench.put(await joined(bench.study, await studied(other)), true)
 }
 
 async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<boolean> {

@@ -1427,6 +1427,8 @@ export const en = {
     resultReady: 'Here you go! Want to change anything else?',
     nearestResult: 'I could not do exactly that. This is the closest I could get.',
     turnFailed: 'That did not work. Please try again.',
+    nothingToTakeBack: 'This is how it began, so there is nothing to take back.',
+    takenBack: 'Done, this is how it was before. What should change now?',
     answerReadyTitle: 'AI Chat has an answer',
     answerReadyBody: 'Tap to see your result',
   },

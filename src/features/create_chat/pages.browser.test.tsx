@@ -7,6 +7,7 @@ import { AiChatPage } from '@/features/create_chat/chat/AiChatPage'
 import { AiCreateInputPage } from '@/features/create_chat/create/AiCreateInputPage'
 import { AiCreateResultPage } from '@/features/create_chat/create/AiCreateResultPage'
 import { aiChatModule, aiCreateModule } from '@/features/create_chat/module'
+import { backgroundJobs, newJobRecord } from '@/jobs/backgroundJobs'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { appWithFiles } from '@/remote_ui/testing'
 
@@ -46,6 +47,19 @@ it.each([
   )
   await page.getByRole('textbox').first().fill('A fox')
   await expect.element(page.getByRole('button', { name: /^Create/ })).toBeEnabled()
+})
+
+it('says on the page of AI create that the first picture is on its way', async () => {
+  await appOn(portrait)
+  const expectedEnd = new Date(Date.now() + 30_000)
+  await render(
+    <div style={stage}>
+      <AiCreateInputPage />
+    </div>,
+  )
+  const job = newJobRecord('one', 'imageGenerate', 'projects/1/proc/1.png', { expectedEnd, onDevice: true })
+  await backgroundJobs().track(job)
+  await expect.element(page.getByText('Making your picture…')).toBeVisible()
 })
 
 it.each([portrait, landscape])('talks about a photo on %o', async (size) => {

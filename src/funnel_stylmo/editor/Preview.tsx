@@ -74,10 +74,10 @@ export function Preview({ model, feed, onChangePhoto, onTapNail }: PreviewProps)
           {texts.yourPhoto}
         </button>
         {model.kept.tries.length > 0 && (
-          <>
+          <div className={job?.status === 'failed' ? styles.belowMessage : undefined}>
             <StepButton by={-1} label={undo} model={model} />
             <StepButton by={1} label={redo} model={model} />
-          </>
+          </div>
         )}
       </div>
     </div>

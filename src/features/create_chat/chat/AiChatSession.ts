@@ -1,6 +1,8 @@
 import { platform } from '@/app/environment'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { logWarning } from '@/app/logging/log'
 import { newestOnly } from '@/app/logging/serialQueue'
+import { pathExtension } from '@/app/storage/mediaKind'
 import {
   appendSourceInput,
   copyTurnAttachment,
@@ -24,17 +26,20 @@ import {
   lengthKeyOf,
   nextTurnInputs,
   openTurn,
+  secondsOf,
+  selectedOutput,
+  turnOf,
 } from '@/features/create_chat/chat/chatState'
 import { agentReply, type ChatMessage } from '@/features/create_chat/chat/messages'
 import { type ProbedInput, probeInputs } from '@/features/create_chat/chat/pickInputs'
 import { loadTranscript, saveTranscript } from '@/features/create_chat/chat/transcript'
-import { canSend, turnOrder, turnParameters } from '@/features/create_chat/chat/turn'
+import { asksToUndo, canSend, turnOrder, turnParameters } from '@/features/create_chat/chat/turn'
 import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter, runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
 import { isWorthAnotherTry, jobFailureText } from '@/jobs/jobFailure'
 import { isPaidFor, jobFor, type LateResult, lateResult, startLateJob, whileSending } from '@/jobs/lateResults'
-import { isStandInResult } from '@/jobs/standIns'
+import { isStandInResult, markStandIn, shortfallAt } from '@/jobs/standIns'
 import { textsOf } from '@/l10n/useTexts'
 import { folderOf, trimPath } from '@/platform/filePaths'
 import { nextTimeMs } from '@/platform/files'
@@ -185,10 +190,43 @@ export class AiChatSession {
     const { value: state } = this.state
     if (!canSend(state, prompt)) return
     const text = prompt.trim()
+    if (asksToUndo(text)) return this.#undo(text)
     const imagePaths = nextTurnInputs(state)
     const turn = { isAgent: false, text: label?.trim() || text, imagePaths, prompt: text, failed: false }
     this.#change({ type: 'asked', turn: { ...turn, outputPath: this.#newOutputPath(imagePaths) } })
     await this.#submit(label ? 'chip' : 'prompt')
+  }
+
+  /** Shows once more, as a new result, what the chosen one was made from. That is free and loses nothing. */
+  async #undo(text: string): Promise<void> {
+    const { value: state } = this.state
+    const { files } = platform()
+    const texts = textsOf('aichat')
+    const output = selectedOutput(state)
+    const maker = turnOf(state, output)
+    // What no turn made, such as a result of the editor, followed the one before it.
+    const before = maker ? maker.imagePaths[0] : state.outputs[state.outputs.indexOf(output ?? '') - 1]
+    const outputPath = `${procFolderOf(state.folder!)}${nextTimeMs()}${pathExtension(before ?? '')}`
+    // Taken back again, it goes a further step back.
+    const imagePaths = (before && turnOf(state, before)?.imagePaths) || []
+    const seconds = before && secondsOf(before, state.seconds)
+    this.#change({
+      type: 'asked',
+      turn: { isAgent: false, text, imagePaths, outputPath, failed: false },
+      ...(seconds && { seconds }),
+    })
+    const fail = (reply: string) => this.#change({ type: 'failed', outputPath, reply, hopeless: true })
+    if (!before || !files.has(before)) return fail(texts.nothingToTakeBack)
+    await whileSending(outputPath, async () => {
+      try {
+        await files.copy(before, outputPath)
+        if (isStandInResult(before)) await markStandIn(outputPath, shortfallAt(before))
+        this.#change({ type: 'answered', outputPath, reply: texts.takenBack })
+      } catch (error) {
+        logWarning('An AI chat could not take a change back', error)
+        fail(texts.turnFailed)
+      }
+    })
   }
 
   /** Sends the last turn once more, with what it had then. */

@@ -97,6 +97,30 @@ describe('a chat', () => {
     expect(attachments).toEqual([])
   })
 
+  it('takes changes back one by one, for nothing, down to the photo it began with', async () => {
+    const session = await chatAboutMe()
+    for (const [index, wish] of ['Older', 'Greyer'].entries()) {
+      await session.send(wish)
+      server().finishJob(jobIds()[index]!, picture(wish), 'png')
+      await until(() => session.state.value.outputs.length > index && !isBusy(session.state.value))
+    }
+    const shown = async () => textOf(session.state.value.outputs[session.state.value.selected]!)
+    for (const [wish, seen] of [
+      ['Undo that!', 'Older'],
+      ['undo', 'me'],
+    ] as const) {
+      // An impatient second tap takes nothing more back.
+      await Promise.all([session.send(wish), session.send(wish)])
+      expect([await shown(), jobIds().length, isBusy(session.state.value)]).toEqual([seen, 2, false])
+    }
+    await session.send('undo')
+    expect(session.state.value.outputs).toHaveLength(4)
+    expect(saidBy(session).at(-1)).toBe(`agent: ${textsOf('aichat').nothingToTakeBack}`)
+    expect((await open(session.state.value.folder)).state.value.outputs).toEqual(session.state.value.outputs)
+    await session.send('Undo the sky')
+    expect(jobIds()).toHaveLength(3)
+  })
+
   it('finds a turn again that was under way when the app closed, and answers it once', async () => {
     const before = await chatAboutMe()
     await before.send('Make me older')

@@ -45,7 +45,8 @@ export type ChatChange =
   | { readonly type: 'attached'; readonly path: string; readonly seconds: number }
   | { readonly type: 'removed'; readonly path: string }
   | { readonly type: 'selected'; readonly index: number }
-  | { readonly type: 'asked'; readonly turn: ChatMessage }
+  /** A turn whose result is a known video also brings its length. */
+  | { readonly type: 'asked'; readonly turn: ChatMessage; readonly seconds?: number }
   /** The last turn starts once more, with a new place for its result. */
   | { readonly type: 'retried'; readonly outputPath: string }
   | { readonly type: 'submitted'; readonly jobId: string }
@@ -78,8 +79,11 @@ export function changeChat(state: AiChatState, change: ChatChange): AiChatState 
     }
     case 'selected':
       return change.index === state.selected ? state : { ...state, selected: change.index }
-    case 'asked':
-      return { ...state, messages: [...state.messages, change.turn] }
+    case 'asked': {
+      const { turn, seconds } = change
+      const lengths = seconds && turn.outputPath ? { [lengthKeyOf(turn.outputPath)]: seconds } : {}
+      return { ...state, messages: [...state.messages, turn], seconds: { ...state.seconds, ...lengths } }
+    }
     case 'retried': {
       const index = lastTurnIndex(state)
       if (index < 0) return state
@@ -153,6 +157,10 @@ export function nextTurnInputs(state: AiChatState): readonly string[] {
   const output = selectedOutput(state)
   return output === undefined ? state.sources : [output, ...state.attachments]
 }
+
+/** The turn that made a result. */
+export const turnOf = ({ messages }: AiChatState, output = ''): ChatMessage | undefined =>
+  messages.find(({ isAgent, outputPath }) => !isAgent && outputPath !== undefined && isSameResult(outputPath, output))
 
 /** What the page lists above the prompt. */
 export const stripPaths = (state: AiChatState): readonly string[] =>

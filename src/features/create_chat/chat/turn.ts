@@ -10,6 +10,7 @@ import {
   nextTurnInputs,
   secondsOf,
 } from '@/features/create_chat/chat/chatState'
+import { textsOf } from '@/l10n/useTexts'
 
 /** At most this many photos, and as many videos, go into one turn. */
 const mostOfAKind = 3
@@ -85,3 +86,12 @@ export function turnParameters(prompt: string, paths: readonly string[], seconds
     },
   }
 }
+
+/** Whether somebody only wants the last change taken back, in English or with the app's own word for it. */
+export function asksToUndo(prompt: string): boolean {
+  const text = prompt.toLowerCase().replace(/[.!\s]+$/, '')
+  return text === textsOf('common').undo.toLowerCase() || undoing.test(text)
+}
+
+const undoing =
+  /^(?:please )?(?:undo|revert|take back|go back)(?: (?:it|that|this|(?:the|that|this|my) (?:last )?(?:one|change|edit|step)))?(?: please)?$/

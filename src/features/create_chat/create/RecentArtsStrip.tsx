@@ -4,7 +4,7 @@ import { pushPage } from '@/app/routing/pages'
 import styles from '@/features/create_chat/create/RecentArtsStrip.module.css'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { useSeconds } from '@/gui_widgets/useSeconds'
-import { backgroundJobs, isActive } from '@/jobs/backgroundJobs'
+import { backgroundJobs, isActive, isForVideo } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
 import { artsFolder, loadFolderMedia } from '@/media/projects/folderMedia'
 import { Thumbnail } from '@/media/views/Thumbnail'
@@ -14,17 +14,19 @@ import { projectsFolder } from '@/projects/projectFolder'
 const shownArts = 3
 const artJobs: ReadonlySet<string> = new Set<JobKind>(['imageGenerate', 'textAnimate'])
 
-/** The last creations, and how far the next one is; a tap opens all of them. It takes no room before the first. */
+/** The last creations, and how far the next one is; a tap opens all of them. It takes no room before the first is asked for. */
 export function RecentArtsStrip() {
   const texts = useTexts('common')
+  const { makingYourPicture, workingOnYourVideo } = useTexts('io')
   const arts = useLiveFolder(projectsFolder, () => loadFolderMedia(artsFolder)) ?? []
   const waited = useWaitedShare(useSyncExternalStore(listenToJobs, lastExpectedEnd))
-  if (!arts.length) return null
+  if (!arts.length && waited === null) return null
   return (
     <button
       type="button"
       className={styles.strip}
-      aria-label={texts.recentCreations}
+      aria-label={arts.length ? texts.recentCreations : undefined}
+      disabled={!arts.length}
       onClick={() => void pushPage('page_folder_displayer', { folderPath: artsFolder })}
     >
       <span key={arts.length} className={styles.row}>
@@ -37,6 +39,7 @@ export function RecentArtsStrip() {
             </span>
           ))}
         {waited !== null && <ProgressRing size={32} stroke={3} share={waited} />}
+        {!arts.length && (runningArts().some(isForVideo) ? workingOnYourVideo : makingYourPicture)}
       </span>
     </button>
   )
@@ -44,11 +47,11 @@ export function RecentArtsStrip() {
 
 const listenToJobs = (listener: () => void) => backgroundJobs().listen(listener)
 
+const runningArts = () => backgroundJobs().jobs.filter((job) => isActive(job) && artJobs.has(job.featureName))
+
 /** When the last of the running creations is expected, in milliseconds. */
 function lastExpectedEnd(): number | null {
-  const ends = backgroundJobs().jobs.flatMap((job) =>
-    isActive(job) && artJobs.has(job.featureName) && job.expectedEnd ? [job.expectedEnd.getTime()] : [],
-  )
+  const ends = runningArts().flatMap(({ expectedEnd }) => expectedEnd?.getTime() ?? [])
   return ends.length ? Math.max(...ends) : null
 }
 
