@@ -49,7 +49,7 @@ export function behindHair(known: Head, person: Values): BehindHair {
   const onBody = wider(part(isBody))
   const cloth = parts.clothes.map((value, at) => (hole[at] || hair(at) ? 0 : smoothStep(value, 0.8, 1)))
   const skin = bareBody(head, hole)
-  const clothed = continued(head, { seen: cloth, open: onBody, fineness: 0.12 })
+  const clothed = continued(head, { seen: plainOf(picture, cloth, size), open: onBody, fineness: 0.12 })
   // Beside hair skin lies in its shade, which would go on as a stain.
   const shade = blurred(hole, width, height, size * 0.07)
   const lit = skin.map((value, at) => (shade[at]! < 0.22 ? value : 0))
@@ -73,6 +73,29 @@ export function behindHair(known: Head, person: Values): BehindHair {
   const open = combine(hole, shaded, Math.max)
   const soft = blurred(open, width, height, size * 0.02)
   return { picture: thought, hole: open.map((value, at) => (hole[at] ? smoothStep(soft[at]!, 0.5, 0.97) : value)) }
+}
+
+/** Embroidery, a print or a button is there once: cloth goes on from its ground, whose colours are found all over it. */
+export function plainOf(picture: Picture, cloth: Values, size: number): Values {
+  const { width, height, red, green, blue } = picture
+  const steps = 32
+  const tints = new Float32Array(steps ** 2)
+  const tintOf = (at: number) => {
+    const [warm, cold] = [red[at]! - green[at]!, blue[at]! - green[at]!].map((value) => Math.round((value + 1) * 15.5))
+    return warm! * steps + cold!
+  }
+  let total = 1
+  for (let at = 0; at < cloth.length; at++) {
+    if (cloth[at]! < 0.5) continue
+    tints[tintOf(at)]!++
+    total++
+  }
+  const common = blurred(tints, steps, steps, 1)
+  const rare = cloth.map((value, at) => (value > 0.5 && common[tintOf(at)]! < total * 0.004 ? 1 : 0))
+  const near = blurred(rare, width, height, size * 0.03)
+  const plain = cloth.map((value, at) => (near[at]! > 0.12 ? 0 : value))
+  // What is made of rare colours has no other ground.
+  return plain.reduce((sum, value) => sum + value, 0) > total * 0.5 ? plain : cloth
 }
 
 /** How much of the seen skin goes with the hair, whose shade lies on it. */

@@ -1,4 +1,4 @@
-import { type Fall, flowOf, type Head, leastCutOff } from '@server/generator/hair/head'
+import { type Fall, flowOf, type Head, isBesideFace, leastCutOff } from '@server/generator/hair/head'
 import { strand } from '@server/generator/pixels/dabs'
 import { copyOf, type Picture, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom, randomFrom } from '@server/generator/pixels/random'
@@ -64,14 +64,15 @@ export function withEnds(head: Head, hair: Hair, { line, ragged, fall }: Ends): 
   })
 }
 
-/** Locks that lost their hold, and what hung together with a neighbour's hair. */
-export function withoutCrumbs(
-  { face: { size }, picture: { width, height }, across, down }: Head,
-  alpha: Values,
-): Values {
+/** Locks that lost their hold, and what hung together with a neighbour's hair; what is tucked behind an ear still holds. */
+export function withoutCrumbs(head: Head, alpha: Values, ears: Values): Values {
+  const { face, picture, across, down } = head
+  const { width, height } = picture
+  const { size } = face
   const step = Math.max(1, size * 0.012)
   const [w, h] = [Math.ceil(width / step), Math.ceil(height / step)]
-  const inside = Uint8Array.from(reducedValues(alpha, width, height, w, h), (value) => (value > 0.3 ? 1 : 0))
+  const held = alpha.map((value, at) => (isBesideFace(head, at) ? Math.max(value, ears[at]!) : value))
+  const inside = Uint8Array.from(reducedValues(held, width, height, w, h), (value) => (value > 0.3 ? 1 : 0))
   const crown = down.map((value, at) => (value < -0.35 && Math.abs(across[at]!) < 0.8 ? 1 : 0))
   const seeds = Uint8Array.from(reducedValues(crown, width, height, w, h), (value) => (value > 0.5 ? 1 : 0))
   const kept = Float32Array.from(piecesOn(inside, seeds, w, h))

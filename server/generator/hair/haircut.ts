@@ -57,6 +57,8 @@ const leastHanging = 0.4
 
 /** Drawn out, curls become strings. */
 const leastDrawn = 0.6
+/** Combing takes frizz away, but bends no wave straight. */
+const leastCombed = 0.76
 
 /** Of shoulders that hair hides more of, nothing is left to go on from. */
 const mostHidden = 0.6
@@ -86,7 +88,7 @@ export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): 
   )
     return 'hidden'
   if (cut.volume && !cut.wave) return null
-  if (straightness(head) < (cut.longer ? leastDrawn : leastStraight)) return 'curly'
+  if (straightness(head) < (cut.longer ? leastDrawn : cut.sleek ? leastCombed : leastStraight)) return 'curly'
   if (cut.longer) return Math.min(...fall.ends) < head.chin - 0.15 ? 'short' : longest > line - 0.15 ? 'same' : null
   if (cut.below !== undefined) {
     if (longest < line + 0.2) return 'same'
@@ -120,7 +122,7 @@ export async function withHaircut(head: Head, cut: Haircut, behind: () => Promis
   const ended = isCut && !cut.longer ? withEnds(head, hair, { line, ragged: cut.ragged ?? 0.05, fall }) : hair.alpha
   const free = isFuller ? ended : combine(besideFace(head, ended), ears, (value, ear) => value * (1 - ear))
   // Combed hair can hang below an ear by strands too thin to be seen.
-  const alpha = cut.sleek ? free : withoutCrumbs(head, free)
+  const alpha = cut.sleek ? free : withoutCrumbs(head, free, ears)
   const top = cut.wave ? shaded(head, hair, cut.wave) : hair
 
   const hole = thought && (isCut && !cut.longer ? thought.hole : leftBehind(head, thought.hole, alpha))

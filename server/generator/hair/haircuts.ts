@@ -1,10 +1,16 @@
 import { closeUp, type KnownPerson, personIn } from '@server/generator/faces/knownPerson'
-import { haircuts, type Refusal, refusalOf, withHaircut } from '@server/generator/hair/haircut'
+import type { SeenParts } from '@server/generator/faces/seenParts'
+import { type Haircut, haircuts, type Refusal, refusalOf, withHaircut } from '@server/generator/hair/haircut'
 import { type Head, headOf } from '@server/generator/hair/head'
-import type { Picture } from '@server/generator/pixels/picture'
-import { luminanceOf } from '@server/generator/pixels/values'
+import { peopleOf } from '@server/generator/models/people'
+import type { Hand } from '@server/generator/nails/hands'
+import { handsOf } from '@server/generator/nails/nails'
+import { blended } from '@server/generator/pixels/blend'
+import { type Picture, toPixels, type Values } from '@server/generator/pixels/picture'
+import { blurred, luminanceOf } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { GenerationError } from '@server/jobs/generator'
+import { smoothStep } from '@/platform/numbers'
 
 export type HaircutName = keyof typeof haircuts
 
@@ -29,7 +35,32 @@ export async function whyNot(person: KnownPerson, cut: HaircutName): Promise<Ref
   // Behind hair that others stand beside or under, too much of them would have to be thought up.
   const isCrowded = study.faces.some((other) => other !== face && other.size > face.size * 0.35)
   if (isCrowded && cut !== 'blowout' && cut !== 'fringe') return 'crowded'
-  return refusalOf(await headIn(person), haircuts[cut])
+  const head = await headIn(person)
+  const reason = refusalOf(head, haircuts[cut])
+  return reason ?? (isShorter(haircuts[cut]) && (await hasHandInHair(head)) ? 'hidden' : null)
+}
+
+const isShorter = ({ below, longer }: Haircut): boolean => below !== undefined && !longer
+
+const hands = new WeakMap<Head, Promise<Hand[]>>()
+
+/** Between fingers neck and clothes would have to be thought up as well. */
+async function hasHandInHair(head: Head): Promise<boolean> {
+  const { picture, face, parts, down } = head
+  const seen = hands.get(head) ?? handsOf(toPixels(picture), await peopleOf(picture).faces())
+  hands.set(head, seen)
+  seen.catch(() => hands.delete(head))
+  const { width, height } = picture
+  const near = blurred(parts.hair, width, height, face.size * 0.06)
+  // An ear or a lock can pass for a tiny hand.
+  return (await seen).some(
+    ({ joints, size }) =>
+      size > face.size * 0.25 &&
+      joints.some(({ x, y }) => {
+        const at = Math.round(y) * width + Math.round(x)
+        return x >= 0 && y >= 0 && x < width - 1 && y < height - 1 && down[at]! > 0 && near[at]! > 0.1
+      }),
+  )
 }
 
 /** `picture` can have got other colours since the study; cuts go together as long as the fringe comes first. */
@@ -37,7 +68,19 @@ export const cutHair = async (
   person: KnownPerson,
   cut: HaircutName,
   picture = person.study.picture,
-): Promise<Picture> => withHaircut(await headIn(person, picture), haircuts[cut], () => person.behindHair())
+): Promise<Picture> => {
+  const head = await headIn(person, picture)
+  const result = await withHaircut(head, haircuts[cut], () => person.behindHair())
+  return (await person.headWear()).eyeWear ? blended(result, picture, glassesOn(head, await person.parts())) : result
+}
+
+/** Where a frame stands before hair it passes for hair: it is laid over every cut as the photo shows it. */
+function glassesOn({ picture, face, across, down, eyes }: Head, { things }: SeenParts): Values {
+  const frame = things.map((value, at) =>
+    Math.abs(across[at]!) < 0.75 && Math.abs(down[at]! - eyes - 0.12) < 0.38 ? value : 0,
+  )
+  return blurred(frame, picture.width, picture.height, face.size * 0.012).map((value) => smoothStep(value, 0.04, 0.25))
+}
 
 const heads = new WeakMap<Picture, Head>()
 

@@ -1,3 +1,5 @@
+import { plainOf } from '@server/generator/hair/behind'
+import { withoutCrumbs } from '@server/generator/hair/ends'
 import { type Head, leastStraight, straightness } from '@server/generator/hair/head'
 import { withCollar, withLostLocks } from '@server/generator/hair/hidden'
 import type { Values } from '@server/generator/pixels/picture'
@@ -61,4 +63,29 @@ test.each([
   const light = plane((x) => 0.3 + depth * Math.sin(x / 1.5))
   const hair = plane((x) => (x < 150 ? 1 : 0))
   expect(straightness(headWith(light, { hair, allHair: hair })) > leastStraight).toBe(expected)
+})
+
+test('a lock that is tucked behind an ear stays, one that hangs in the air goes', () => {
+  const isEar = (x: number, y: number) => x > 40 && x < 56 && y >= 40 && y < 60
+  const isLock = (x: number, y: number) => Math.abs(Math.abs(x - 100) - 52) < 8 && y >= 60 && y < 95
+  const hair = plane((x, y) => ((y < 40 && Math.abs(x - 100) < 60) || isLock(x, y) ? 1 : 0))
+  const ears = plane((x, y) => (isEar(x, y) ? 1 : 0))
+  const kept = withoutCrumbs(headWith(none, {}), hair, ears)
+  expect([kept[80 * side + 48], kept[80 * side + 152]]).toEqual([1, 0])
+})
+
+test('cloth goes on from its stripes, but not from the one flower on it', () => {
+  const isFlower = (x: number, y: number) => Math.hypot(x - 150, y - 150) < 12
+  const picture = {
+    ...{ width: side, height: side },
+    red: plane((x, y) => (isFlower(x, y) ? 0.1 : x % 20 < 10 ? 0.8 : 0.2)),
+    green: plane((x, y) => (isFlower(x, y) ? 0.7 : x % 20 < 10 ? 0.8 : 0.2)),
+    blue: plane((x, y) => (isFlower(x, y) ? 0.8 : x % 20 < 10 ? 0.8 : 0.5)),
+  }
+  const plain = plainOf(
+    picture,
+    plane(() => 1),
+    100,
+  )
+  expect([45, 55, 150].map((at) => plain[at * side + at])).toEqual([1, 1, 0])
 })
