@@ -113,8 +113,10 @@ export function beardFrom(seen: Values, straight: readonly Vec[]): Values {
     const [, high] = extremes(places.map(([, y]) => y))
     const [left, right] = extremes(places.map(([x]) => x))
     const isSquare = high < nose + 1 && high > lip && right - left < (other[0] - corner[0]) * 0.7
+    // Below the mouth a beard covers the middle: what lies to both sides of it is the shade of the lip.
+    const isAside = high < lip && (left > middle || right < middle)
     const isSmall = piece.length < squares(high > lip ? 2 : 7)
-    if (isSmall || high < chin - 0.5 || isSquare) for (const at of piece) cover[at] = 0
+    if (isSmall || high < chin - 0.5 || isSquare || isAside) for (const at of piece) cover[at] = 0
   }
   return cover
 }

@@ -220,7 +220,9 @@ export function mouthMeshes(form: FaceForm, teeth: Light, toy = 0): Mesh[] {
       spot.blue = blue
     },
   })
-  const hole = ball([0, middle[1] - 0.3, top[2] - 3.2], [width * 0.53, 2, 2.4], plain([0.06, 0.008, 0.008]))
+  // No larger than it has to be, or it would come out beside a narrow chin.
+  const tall = 0.9 + (top[1] - bottom[1]) / 2
+  const hole = ball([0, middle[1], top[2] - 3.2], [width * 0.53, tall, 2.4], plain([0.06, 0.008, 0.008]))
   /** Teeth from one height to another, so far behind the lips. */
   const row = (from: number, to: number, behind: number, light: number): Mesh =>
     sheet(
