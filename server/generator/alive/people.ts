@@ -29,7 +29,7 @@ const leastFace = 22
 const leastForLids = 46
 
 /** What must be known of people before they can move; plain data, so that the next film of the photo has it at once. */
-export interface PeopleLook {
+interface PeopleLook {
   /** All hair of the photo. */
   hair: Values | null
   /** For each face that is in the photo. */

@@ -54,12 +54,7 @@ export async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Pro
 }
 
 /** New cloth for what people wear; of several clothes for the one that has the `old` colour. */
-export async function redressed(
-  bench: Bench,
-  wish: Wish,
-  cloth: Partial<Cloth>,
-  old?: Colour,
-): Promise<Picture | null> {
+async function redressed(bench: Bench, wish: Wish, cloth: Partial<Cloth>, old?: Colour): Promise<Picture | null> {
   const { study } = bench
   const wearer = old && (await wearerOf(study, old))
   let picture: Picture | null = null

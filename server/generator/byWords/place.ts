@@ -17,7 +17,7 @@ import { lights, orders, type Place, parts, places, times, weathers } from '@ser
 import { readWish, type Wish } from '@server/generator/words/wish'
 
 /** What a photo is of; "blur the people behind me" is also about others who are in it. */
-export async function keptSharp(bench: Bench, wish: Wish): Promise<Values> {
+async function keptSharp(bench: Bench, wish: Wish): Promise<Values> {
   if (wish.all(parts).includes('people')) {
     const people = await bench.people()
     const behind = peopleMeant(people, wish)

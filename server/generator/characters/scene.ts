@@ -9,7 +9,7 @@ import { photographed } from '@server/generator/render/picture'
 import type { Camera } from '@server/generator/render/raster'
 import { plus, type Vec } from '@server/generator/render/vector'
 
-export interface CharacterScene {
+interface CharacterScene {
   width: number
   height: number
   /** Light and shade of the ground, which also colour the lamps. */

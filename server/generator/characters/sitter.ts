@@ -21,7 +21,7 @@ import { clamp, smoothStep, sumOf } from '@/platform/numbers'
 /** Of a head that is bent further, in degrees, the photo shows no hair that could be seen from the front. */
 const mostBent = 34
 
-export interface CharacterWishes {
+interface CharacterWishes {
   seed: number
   /** Worn instead of the clothes in the photo; its colours come with it. */
   costume?: Costume

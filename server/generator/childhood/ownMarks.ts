@@ -26,7 +26,7 @@ export interface OwnLid {
   deep: number
 }
 
-export interface OwnMarks {
+interface OwnMarks {
   brow(middle: readonly Point[]): OwnBrow
   lid(upper: readonly Point[]): OwnLid
   /** How far ears stand off, in shares of what is usual; `skin` is where the photo shows some. */

@@ -323,7 +323,7 @@ export async function closeUp<Made extends Edited>(
 }
 
 /** A head cut out of its photo in all its detail, for the editor's own tools; `onto` is the photo as it has become. */
-export async function sharpHead(
+async function sharpHead(
   photo: Picture,
   point?: Point,
   onto = photo,

@@ -3,13 +3,16 @@ import { dirname, join } from 'node:path'
 import { editedByWords } from '@server/generator/edits'
 import { personIn } from '@server/generator/faces/knownPerson'
 import { mainFace, studied } from '@server/generator/faces/study'
-import { canWearHaircut, withHaircutIn } from '@server/generator/hair/haircuts'
+import { type HaircutName, whyNot, withHaircutIn } from '@server/generator/hair/haircuts'
 import { cropped, openPicture, type Picture, within } from '@server/generator/pixels/picture'
 import type { Point } from '@server/generator/pixels/warp'
 import { expect, test } from 'vitest'
 
 const photos = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')), 'demo')
 const photo = async (name: string) => within(await openPicture(join(photos, name)), 700)
+
+const reasonAgainst = async (picture: Picture, cut: HaircutName) =>
+  whyNot(await personIn(picture, undefined, 'figure'), cut)
 
 /** How much hair the photo shows below the chin, in face sizes. */
 async function hanging(picture: Picture): Promise<number> {
@@ -50,12 +53,12 @@ test('a fringe covers the forehead in the colour of the hair, and the rest of th
 })
 
 test('hair that hangs behind somebody who turns away is not cut: her back would be made up', async () => {
-  expect(await canWearHaircut(await photo('sample1.jpg'), 'classic-bob')).toBe(false)
+  expect(await reasonAgainst(await photo('sample1.jpg'), 'classic-bob')).not.toBeNull()
 })
 
 test('short hair gets fuller, but neither a bob nor longer', async () => {
   const picture = await photo('sample3.jpg')
-  expect(await canWearHaircut(picture, 'blowout')).toBe(true)
-  expect(await canWearHaircut(picture, 'longer')).toBe(false)
+  expect(await reasonAgainst(picture, 'blowout')).toBeNull()
+  expect(await reasonAgainst(picture, 'longer')).not.toBeNull()
   await expect(withHaircutIn(picture, 'classic-bob')).rejects.toMatchObject({ status: 422 })
 })

@@ -1,4 +1,4 @@
-import { closeUp, type KnownPerson, personIn } from '@server/generator/faces/knownPerson'
+import { closeUp, type KnownPerson } from '@server/generator/faces/knownPerson'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import { type Haircut, haircuts, type Refusal, refusalOf, withHaircut } from '@server/generator/hair/haircut'
 import { type Head, headOf } from '@server/generator/hair/head'
@@ -24,10 +24,7 @@ export async function withHaircutIn(photo: Picture, cut: HaircutName, point?: Po
   return picture
 }
 
-/** Whether a photo can carry a cut, which can be told before anybody pays. */
-export const canWearHaircut = async (photo: string | Picture, cut: HaircutName, point?: Point): Promise<boolean> =>
-  (await whyNot(await personIn(photo, point, 'figure'), cut)) === null
-
+/** Why a photo cannot carry a cut, which is told before anybody pays; `null` when it can. */
 export async function whyNot(person: KnownPerson, cut: HaircutName): Promise<Refusal | null> {
   // What a hat hides would have to be invented.
   if ((await person.headWear()).hat) return 'hidden'

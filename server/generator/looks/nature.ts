@@ -9,7 +9,7 @@ import { inEnglish } from '@server/generator/words/languages'
 import { readWish } from '@server/generator/words/wish'
 import { sumOf } from '@/platform/numbers'
 
-export interface NatureWish {
+interface NatureWish {
   kind: 'plants' | 'grass' | 'water'
   colour: Colour
   /** "Greener" wants more of a colour, "green" wants that colour. */

@@ -84,7 +84,7 @@ async function looksAt(picture: Picture, face: Wearer, area: Box, scale: number)
 }
 
 /** Light changes the brightness of a thing more than its tint; between greys only brightness is left. */
-export function clothDistance(one: Colour, other: Colour): number {
+function clothDistance(one: Colour, other: Colour): number {
   const [a, b] = [one, other].map(([red, green, blue]) => (red + green + blue) / 3) as [number, number]
   const tint = Math.max(...[one, other].map((colour) => Math.max(...colour) - Math.min(...colour)))
   let sum = (Math.log((a + 0.08) / (b + 0.08)) * (0.35 + 0.25 * smoothStep(tint, 0.12, 0.03))) ** 2

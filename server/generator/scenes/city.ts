@@ -35,7 +35,7 @@ interface Sign {
   colour: Colour
 }
 
-export interface CityWishes {
+interface CityWishes {
   /** Coloured signs, wet streets and haze in their light. */
   neon?: boolean
   acrossWater?: boolean

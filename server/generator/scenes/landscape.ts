@@ -7,7 +7,7 @@ import { type PlantKind, paintPlant } from '@server/generator/scenes/plants'
 import { builtOnce, type Stage, type Works } from '@server/generator/scenes/stage'
 import { smoothStep } from '@/platform/numbers'
 
-export interface LandWishes {
+interface LandWishes {
   leaves?: Colour
   flowers?: Colour
   ground?: Colour

@@ -21,16 +21,7 @@ import { useValue } from '@/platform/notifier'
 const shortcuts: readonly LookCategory[] = ['hair', 'retouch', 'nails', 'clothes', 'makeup']
 const rows: readonly LookCategory[] = ['hair', 'nails', 'clothes', 'makeup']
 const mostInRow = 8
-const featuredHair = [
-  'classic-bob',
-  'pixie-crop',
-  'wolf-cut',
-  'beach-waves',
-  'loose-curls',
-  'curtain-bangs',
-  'blowout',
-  'shoulder-length',
-]
+const featuredHair = ['classic-bob', 'pixie-crop', 'wolf-cut', 'beach-waves', 'loose-curls', 'curtain-bangs', 'blowout']
 
 /** What the home shows of an area. */
 function featured(catalogues: Catalogues, category: LookCategory): EntrySelection[] {

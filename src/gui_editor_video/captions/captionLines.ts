@@ -2,7 +2,7 @@ import { isJsonObject, type JsonObject } from '@/app/json'
 import type { CaptionLine } from '@/gui_editor_video/film/edits/captions'
 
 /** One spoken word, as the backend hears it. Those with the same number are read together. */
-export interface CaptionCue {
+interface CaptionCue {
   readonly startMs: number
   readonly endMs: number
   readonly text: string

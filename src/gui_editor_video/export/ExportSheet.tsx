@@ -30,7 +30,7 @@ import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { Thumbnail } from '@/media/views/Thumbnail'
 
 /** The last export of a film, as it is now. */
-export const useExport = (session: FilmSession): JobRecord | undefined =>
+const useExport = (session: FilmSession): JobRecord | undefined =>
   useSyncExternalStore(
     (changed) => backgroundJobs().listen(changed),
     () => exportOf(session.folder),

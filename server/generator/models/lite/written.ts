@@ -2,7 +2,7 @@
 
 export type Setting = number | string | readonly number[]
 
-export interface NativeStep {
+interface NativeStep {
   kind: string
   takes: string[]
   gives: string

@@ -8,7 +8,7 @@ import { colourIn } from '@server/generator/words/meaning/named'
 import { colours, parts } from '@server/generator/words/vocabulary'
 import { readWish } from '@server/generator/words/wish'
 
-export type Deed = 'remove' | 'cut out' | 'blur' | 'paint'
+type Deed = 'remove' | 'cut out' | 'blur' | 'paint'
 export type Side = 'left' | 'middle' | 'right'
 
 export interface ThingAsked {

@@ -12,7 +12,7 @@ const [leastHole, mostKnown, leastStrange] = [0.03, 0.5, 0.18]
 /** Parts of the photo are right when they are hardly against what was painted and fit each other. */
 const [mostContrary, mostSeams] = [0.08, 0.1]
 
-export interface Rebuilt {
+interface Rebuilt {
   planes: Float32Array[]
   /** By how many places further the photo shows what was put here; 0 where the network painted. */
   sources: Int32Array
