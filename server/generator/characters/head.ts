@@ -97,6 +97,22 @@ interface EyeColours {
   toy?: number
 }
 
+/** How far the ball goes on behind the lids, in centimetres. */
+const underLid = 0.1
+
+type LidLine = (x: number) => number
+
+/** The height of a line from one corner of an eye to the other; beyond them it stays as it is there. */
+function heightAlong(line: readonly Vec[]): LidLine {
+  const places = line.toSorted((one, other) => one[0] - other[0])
+  return (x) => {
+    const next = places.findIndex((place) => place[0] > x)
+    if (next <= 0) return places.at(next)![1]
+    const [from, to] = [places[next - 1]!, places[next]!]
+    return mix(from[1], to[1], (x - from[0]) / (to[0] - from[0]))
+  }
+}
+
 export function eyeMeshes(
   form: FaceForm,
   look: readonly [number, number],
@@ -108,11 +124,20 @@ export function eyeMeshes(
     const gaze = unit([look[0] * 0.42 - away * 0.035, look[1] * 0.3, 1])
     const window = 0.13 + 0.05 * toy
     const size = 0.62 + 0.04 * form.childhood + 0.02 * toy
+    const ring = (index === 0 ? outline.rightEye : outline.leftEye).map((place) => form.points[place]!)
+    const [upper, lower] = [ring.slice(0, 9), [...ring.slice(8), ring[0]!]].map(heightAlong) as [LidLine, LidLine]
     return ball(
       eye.centre,
       [eye.radius, eye.radius, eye.radius],
       {
         light: true,
+        // Behind narrow lids the ball is rounder than the cheek, and would come out through it.
+        cut(u, v) {
+          const [turn, tilt] = [u * 2 * Math.PI, v * Math.PI]
+          const x = eye.centre[0] + eye.radius * Math.sin(tilt) * Math.sin(turn)
+          const y = eye.centre[1] + eye.radius * Math.cos(tilt)
+          return y > upper(x) + underLid || y < lower(x) - underLid
+        },
         paint(spot) {
           const facing = spot.nx * gaze[0] + spot.ny * gaze[1] + spot.nz * gaze[2]
           const apart = Math.acos(clamp(facing, -1, 1)) / size

@@ -72,6 +72,15 @@ describe('the hair of somebody in a photo', () => {
     expect([-10, 0, 10].map((x) => hair(x, -3))).toEqual([true, false, true])
   })
 
+  it('hangs over both ears when it falls over the far cheek and lies behind the near ear', () => {
+    const lock = (low: number) => {
+      const { hair } = read((x, y) => cap(x, y) || (x > 6.5 && x < 12 && y > low && y < 8), undefined, [], aside)
+      return [-8, 0, 8].map((x) => hair(x, -3))
+    }
+    expect(lock(-18)).toEqual([true, false, true])
+    expect(lock(-1)).toEqual([false, false, false])
+  })
+
   it('keeps no tail of a brow that a strand of hair cuts off', () => {
     const none = maskOf(() => false)
     const brow = (strand: Area) => {

@@ -153,7 +153,9 @@ export function ownHairOf(picture: Picture, parts: Seen, landmarks: Float32Array
   if (hat) withoutShade(seen[0]!, straight)
   // A brim may be seen on the far side only.
   const wholeHat = front.far ? seen[8]!.slice() : seen[8]!
+  const falls = fallOf(seen[0]!, front)
   mirrorHidden(seen, front, (at) => neighbours.some((one) => isOnHead(one, ...places(at))))
+  if (falls !== null) hangOverEars(seen, straight, falls)
   const [cover, bare, beardCover, red, green, blue, frames, everything, hatCover] = seen as Planes
   const flat: Picture = { width: columns, height: rows, red, green, blue }
   const chin = chinOf(straight)
@@ -234,6 +236,52 @@ function endOf(places: (at: number) => [number, number], height: number): number
   let row = rows - 1
   while (row > 0 && places(row * columns + (columns >> 1))[1] > height) row--
   return row
+}
+
+/**
+ * How far down long hair falls over the far cheek of a turned head whose near ear is free; null for any other. Seen from
+ * the front, what is mirrored from behind that ear would look like short hair.
+ */
+function fallOf(hair: Values, { far, straight }: Front): number | null {
+  if (!far) return null
+  const [x, y] = straight[far > 0 ? 234 : 454]!
+  if (look(hair, x - far * 0.7, y + 0.5) > 0.5) return null
+  const [outer] = straight[far > 0 ? 454 : 234]!
+  let low = y + 2
+  const isHair = (height: number) => [-3, -2, -1, 0, 1, 2].some((away) => look(hair, outer + far * away, height) > 0.5)
+  while (low > area.top - area.high && isHair(low)) low -= 0.5
+  return low < straight[152]![1] - 4 ? low : null
+}
+
+/** Long hair on both sides of the face, from the temples down over the ears, in the colours of what can be seen. */
+function hangOverEars(seen: readonly Values[], straight: readonly Vec[], low: number): void {
+  const [hair, skin, , red, green, blue] = seen as Planes
+  const planes = [red, green, blue]
+  const known = sumOf(hair)
+  const mean = planes.map((plane) => plane.reduce((sum, value, at) => sum + value * hair[at]!, 0) / known)
+  const noise = noiseFrom(11)
+  for (const [index, side] of [
+    [234, -1],
+    [454, 1],
+  ] as const) {
+    const [earX, earY] = straight[index]!
+    for (let at = 0; at < hair.length; at++) {
+      const [x, y] = placeOf(at)
+      const away = (x - earX) * side
+      // It leaves the head at the temple, is widest below the ear and ends in tips.
+      const wide = 1.2 + 2.6 * smoothStep(y, earY + 6, earY - 4)
+      const near = mix(-0.7, 0.6, smoothStep(y, earY + 1, earY + 5))
+      const inside = smoothStep(away, near, near + 0.2) * smoothStep(away, wide, wide - 0.2)
+      const share = inside * smoothStep(y, earY + 6, earY + 5.8) * smoothStep(y, low, low + 0.2) * (1 - hair[at]!)
+      if (!share) continue
+      const lock = 0.55 + 0.9 * noise(x * 1.3 + y * 0.08, y * 0.12)
+      planes.forEach((plane, channel) => {
+        plane[at] = mix(plane[at]!, mean[channel]! * lock, share)
+      })
+      hair[at] = mix(hair[at]!, 1, share)
+      skin[at]! *= 1 - share
+    }
+  }
 }
 
 /** What somebody else's head or the own one hides grows as on the other side. */
