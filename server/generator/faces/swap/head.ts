@@ -4,13 +4,13 @@ import type { OwnBeard } from '@server/generator/faces/ownBeard'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import { shaved } from '@server/generator/faces/shaving'
 import type { FaceStudy } from '@server/generator/faces/study'
-import { belowOf } from '@server/generator/faces/swap/areas'
 import { mirrored } from '@server/generator/faces/swap/fit'
 import { bareSkinBehind } from '@server/generator/faces/swap/spectacles'
+import { withSoftThroat } from '@server/generator/faces/swap/throat'
 import { mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { blurred, combine, merged, product } from '@server/generator/pixels/values'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { mix, smoothStep } from '@/platform/numbers'
 
 /** What a swap has to know of a head, whether its face is taken or makes room for another one. */
 export interface Head {
@@ -114,27 +114,6 @@ export async function wearingHead(person: KnownPerson, given: Head): Promise<Hea
     ? study.picture
     : withSoftThroat(shaved(study, face, parts, 5, beard), face, parts.allSkin, beard.hairs)
   return wearingFrom(picture, face, parts, eyeWear?.mask, beard?.hairs)
-}
-
-/** A beard makes a chin larger than the next one: below that no edge may be left of it. */
-function withSoftThroat(picture: Picture, face: FaceStudy, skin: Values, hairs: Values): Picture {
-  const { width, height } = picture
-  const { landmarks, size } = face
-  const below = belowOf(face, 1, width)
-  const chin = filled(width, height, pointsAt(landmarks, oval), size * 0.02)
-  const flesh = blurred(merged(skin, hairs), width, height, size * 0.01).map((value) => smoothStep(value, 0.6, 1))
-  const throat = blurred(hairs, width, height, size * 0.04).map(
-    (value, at) => smoothStep(value, 0.02, 0.15) * (1 - chin[at]!) * flesh[at]! * smoothStep(below(at), 0.05, 0.2),
-  )
-  const weight = blurred(flesh, width, height, size * 0.045)
-  return mapPlanes(picture, (plane) => {
-    const even = blurred(product(plane, flesh), width, height, size * 0.045)
-    const near = blurred(plane, width, height, size * 0.012)
-    return plane.map((value, at) => {
-      const pores = clamp(value - near[at]!, -0.04, 0.04)
-      return mix(value, clamp(even[at]! / (weight[at]! + 1e-3) + pores), throat[at]!)
-    })
-  })
 }
 
 /** `beard` is where the head has or had one: nothing there tells the light on its skin. */

@@ -1,13 +1,66 @@
 import { leftBrow, leftEye, oval, rightBrow, rightEye } from '@server/generator/faces/landmarks'
 import type { FaceStudy } from '@server/generator/faces/study'
-import { areaOf, belowOf, newFaceArea } from '@server/generator/faces/swap/areas'
+import { areaOf, belowOf, newFaceArea, skinOf } from '@server/generator/faces/swap/areas'
 import type { Head } from '@server/generator/faces/swap/head'
 import { blended } from '@server/generator/pixels/blend'
-import type { Values } from '@server/generator/pixels/picture'
+import { planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled } from '@server/generator/pixels/shapes'
-import { blurred, luminanceOf, merged, product, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, combine, luminanceOf, merged, product, statisticsOf } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
-import { mix, smoothStep, sumOf } from '@/platform/numbers'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
+
+/**
+ * A lamp from one side leaves the other half of a face in the shade. That half gets the light of the lit one, which its
+ * mirror image shows in the same places; no later step could tell such a shade from a nose or a cheek.
+ */
+export function evenlyLit(laid: Head, mirror: () => Head): Head {
+  const { picture, face, covered } = laid
+  const { width, height } = picture
+  // No beard is the same on both sides: hairs would pass for a shade.
+  if (sumOf(laid.beard) > face.size ** 2 * 0.01) return laid
+  const skin = combine(skinOf(face, width, height), covered, (value, hides) => value * (1 - hides))
+  const light = luminanceOf(picture)
+  const halves = [-1, 1].map(
+    (side) => statisticsOf(light, product(skin, besideMiddle(face, width, height, side, 0))).mean,
+  )
+  const share = smoothStep(Math.min(...halves) / Math.max(...halves), 0.85, 0.7)
+  if (!share) return laid
+  const other = mirror()
+  const both = combine(covered, other.covered, (here, there) => (1 - here) * (1 - there))
+  const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
+  const near = even(both, 0.015)
+  const gains = (from: Values, to: Values) => {
+    const [dark, bright] = [product(from, both), product(to, both)]
+    const gainOf = (spread: number) =>
+      combine(even(bright, spread), even(dark, spread), (value, own) => (value + 0.002) / (own + 0.002))
+    const [close, broad] = [gainOf(0.015), gainOf(0.1)]
+    return close.map((gain, at) => clamp(mix(broad[at]!, gain, smoothStep(near[at]!, 0.2, 0.7)), 1, 4) ** share)
+  }
+  // Where such a shade begins, along the ridge of the nose, both images are dark: that line gets the light beside it.
+  const ridge = filled(width, height, ridgeOf(face), face.size * 0.015)
+  const steps = [-1, 1].map((side) =>
+    [0.03, 0.05, 0.07, 0.09].map((away) => {
+      const [x, y] = [face.right.x, face.right.y].map((part) => Math.round(part * side * away * face.size))
+      return y! * width + x!
+    }),
+  )
+  const [red, green, blue] = planesOf(picture).map((plane, channel) => {
+    const lit = combine(plane, gains(plane, planesOf(other.picture)[channel]!), (value, gain) => clamp(value * gain))
+    const soft = even(lit, 0.012)
+    return lit.map((value, at) => {
+      if (!ridge[at]) return value
+      const beside = Math.min(...steps.map((side) => Math.max(...side.map((step) => soft[at + step] ?? 0))))
+      const gain = clamp((beside + 0.002) / (soft[at]! + 0.002), 1, 2.5)
+      return clamp(value * gain ** (share * ridge[at]!))
+    })
+  }) as [Values, Values, Values]
+  return { ...laid, picture: { width, height, red, green, blue } }
+}
+
+function ridgeOf({ from }: FaceStudy): Point[] {
+  const line = [168, 6, 197, 195, 5, 4, 1]
+  return [...line.map((index) => from(index, -0.06, 0)), ...line.toReversed().map((index) => from(index, 0.06, 0))]
+}
 
 /** What hair hides on one side of a face is seen on the other one: a whole half of it, or two unlike ones would meet. */
 export function wholeOf(laid: Head, mirror: () => Head): Head {

@@ -7,7 +7,7 @@ import { fittedOnto, gazeOnto } from '@server/generator/faces/swap/fit'
 import { asFine } from '@server/generator/faces/swap/grain'
 import { type Head, inMirror } from '@server/generator/faces/swap/head'
 import { inLightOf } from '@server/generator/faces/swap/light'
-import { besideLocks, wholeOf } from '@server/generator/faces/swap/sides'
+import { besideLocks, evenlyLit, wholeOf } from '@server/generator/faces/swap/sides'
 import { blended } from '@server/generator/pixels/blend'
 import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, merged, product } from '@server/generator/pixels/values'
@@ -26,7 +26,10 @@ export function worn(given: Head, target: Head): Picture {
   const own = laidOnto(target, target, places)
   const { face } = own
   const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
-  const whole = wholeOf(laidOnto(source, target, places), () => laidOnto(inMirror(source), target, places))
+  const laid = laidOnto(source, target, places)
+  let other: Head | undefined
+  const mirror = () => (other ??= laidOnto(inMirror(source), target, places))
+  const whole = wholeOf(evenlyLit(laid, mirror), () => evenlyLit(mirror(), () => laid))
   const { beard } = whole
   // Eyes that neither side shows better are seen through thin hair.
   const eyes = merged(...[leftEye, rightEye].map((eye) => areaOf(face, width, height)(eye, 1.9, 0.02)))
