@@ -2,7 +2,7 @@ import { availableParallelism, totalmem } from 'node:os'
 import { resolve } from 'node:path'
 
 /** A failure that a route's jobs end with, for trying out what the app does then. */
-export interface ForcedEnd {
+interface ForcedEnd {
   status: number
   errorCode: string
 }

@@ -13,7 +13,7 @@ import { blurred, merged } from '@server/generator/pixels/values'
 import { without } from '@server/generator/repair/inpaint'
 import { kindsOf, type ThingAsked } from '@server/generator/words/meaning/things'
 import { firstShape } from '@/engine/vision/subject/shape'
-import { bodiesSeen } from '@/engine/vision/trained/bodiesSeen'
+import { bodiesSeen, overlappingParts } from '@/engine/vision/trained/bodiesSeen'
 import { reducedMask, stretched, wholeOf } from '@/engine/vision/trained/colourFit'
 import { likenessAlone, likenessAt, type NamedThing, thingsNamed } from '@/engine/vision/trained/namedThings'
 import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
@@ -107,13 +107,9 @@ async function everybodyIn(
   width: number,
   height: number,
 ): Promise<{ people: Values; known: Values }> {
-  const half = { width: picture.width / 2, height: picture.height / 2 }
-  const steps = [0, 0.5, 1]
-  const parts = steps.flatMap((down) =>
-    steps.map((across) => ({ x: across * half.width, y: down * half.height, ...half })),
-  )
   const pixels = toPixels(picture)
-  const bodies = await bodiesSeen(pixels, [wholeOf(pixels), ...parts], visionModels, width, height)
+  const boxes = [wholeOf(pixels), ...overlappingParts(pixels)]
+  const bodies = await bodiesSeen(pixels, boxes, visionModels, width, height)
   const scale = picture.width / width
   const people = new Float32Array(bodies.length)
   const add = async (mask: Values, others: ReadonlySet<number>, faceless = false) => {

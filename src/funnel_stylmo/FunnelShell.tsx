@@ -13,7 +13,7 @@ import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { useLeaveGuard } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 
-export type FunnelTab = 'home' | 'aiLab' | 'myLooks'
+type FunnelTab = 'home' | 'aiLab' | 'myLooks'
 
 const screens: Readonly<Record<FunnelTab, string>> = { home: 'sty_home', aiLab: 'sty_ailab', myLooks: 'sty_looks' }
 

@@ -16,7 +16,7 @@ export interface Style {
   readonly credit?: number
 }
 
-export type Shelves = { readonly [section: string]: { readonly [id: string]: Style } }
+type Shelves = { readonly [section: string]: { readonly [id: string]: Style } }
 
 const colour = (name: string, colorFamily: Style['colorFamily'], undertone: Style['undertone'], who: Name): Style => ({
   name,

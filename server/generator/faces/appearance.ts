@@ -7,7 +7,7 @@ import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { blurred, combine, merged } from '@server/generator/pixels/values'
 import { smoothStep } from '@/platform/numbers'
 
-export interface Hat {
+interface Hat {
   mask: Values
   colour: Colour
   /** Stands out beside the head. */

@@ -32,7 +32,7 @@ export interface LooseParts extends SeenParts {
 }
 
 /** What the model sees of one person, before anybody asks how fine the hair has to be. */
-export interface PartsLook {
+interface PartsLook {
   area: Box
   /** Of `area` alone, as coarse as the model is. */
   hair: Values

@@ -1,9 +1,10 @@
-import { bodiesSeen } from '@/engine/vision/trained/bodiesSeen'
+import { bodiesSeen, overlappingParts } from '@/engine/vision/trained/bodiesSeen'
 import { partOf, reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
 import { piecesOf, piecesOn } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
 import type { Studied } from '@/engine/vision/trained/studied'
 import { answersTo, edgesOf } from '@/engine/vision/trained/tapModel'
+import type { Pixels } from '@/platform/codec'
 import { clamp, sumOf } from '@/platform/numbers'
 
 /** Bodies are put together at this size. */
@@ -28,6 +29,12 @@ const leastMarked = 0.2
 /** What takes up less of a mark than this is a gap between people, and nobody. */
 const leastBody = 0.15
 
+/** At this size bodies are told apart. */
+function smallSizeOf(picture: Pixels): { scale: number; width: number; height: number } {
+  const scale = Math.min(1, side / Math.max(picture.width, picture.height))
+  return { scale, width: Math.round(picture.width * scale), height: Math.round(picture.height * scale) }
+}
+
 /**
  * Everybody in a marked part. Those who are known by their faces get what was missed of them, such as white shoes on white
  * ground; whoever shows no face comes last.
@@ -39,8 +46,7 @@ export async function bodiesAt(
   sessions: Sessions,
 ): Promise<Uint8ClampedArray[]> {
   const { picture, seenPicture } = all
-  const scale = Math.min(1, side / Math.max(picture.width, picture.height))
-  const [width, height] = [Math.round(picture.width * scale), Math.round(picture.height * scale)]
+  const { scale, width, height } = smallSizeOf(picture)
   const small = (mask: Uint8ClampedArray) =>
     Uint8Array.from(reducedMask(mask, picture.width, wholeOf(picture), width, height), (value) => (value > 0.5 ? 1 : 0))
   const marked = small(mark)
@@ -144,8 +150,6 @@ function placeOf(body: Uint8Array, width: number, height: number) {
   return { box, middle: { x: deepest % width, y: Math.floor(deepest / width) } }
 }
 
-/** Small people are found in parts of the picture, which overlap by half. */
-const partsAcross = 3
 /** In shares of the picture; below it there is a hand, or nobody. */
 const leastSomebody = 0.002
 const surelySomebody = 0.5
@@ -158,19 +162,10 @@ export async function bodiesWithoutFaces(
   sessions: Sessions,
 ): Promise<Uint8ClampedArray[]> {
   const { picture, models } = all
-  const scale = Math.min(1, side / Math.max(picture.width, picture.height))
-  const [width, height] = [Math.round(picture.width * scale), Math.round(picture.height * scale)]
-  const whole = wholeOf(picture)
-  const half = { width: picture.width / 2, height: picture.height / 2 }
-  const steps = Array.from({ length: partsAcross }, (_, index) => index / (partsAcross - 1))
-  const parts = steps.flatMap((down) =>
-    steps.map((across) => ({ x: across * half.width, y: down * half.height, ...half })),
-  )
-  const [share, closer] = [
-    await bodiesSeen(picture, [whole], models, width, height),
-    await bodiesSeen(picture, parts, models, width, height),
-  ]
-  const shown = Uint8Array.from(share, (value, at) => (Math.max(value, closer[at]!) > surelySomebody ? 1 : 0))
+  const { width, height } = smallSizeOf(picture)
+  const boxes = [wholeOf(picture), ...overlappingParts(picture)]
+  const share = await bodiesSeen(picture, boxes, models, width, height)
+  const shown = Uint8Array.from(share, (value) => (value > surelySomebody ? 1 : 0))
   const pieces = piecesOf(shown, width, height)
     .filter(({ length }) => length > leastSomebody * shown.length)
     .sort((one, other) => other.length - one.length)

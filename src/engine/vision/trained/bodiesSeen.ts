@@ -28,3 +28,10 @@ export async function bodiesSeen(
   }
   return share
 }
+
+/** Nine parts of a picture that overlap by half: small people are only found in these. */
+export function overlappingParts(picture: Pick<Pixels, 'width' | 'height'>): Box[] {
+  const half = { width: picture.width / 2, height: picture.height / 2 }
+  const steps = [0, 0.5, 1]
+  return steps.flatMap((down) => steps.map((across) => ({ x: across * half.width, y: down * half.height, ...half })))
+}

@@ -7,7 +7,7 @@ export interface Numbers {
 /** Runs a model once, which blocks its thread; answers the outputs in the model's own order. */
 export type Session = (inputs: Record<string, Numbers>) => Promise<Float32Array[]>
 
-export type SessionName =
+type SessionName =
   | 'sam-encoder'
   | 'sam-decoder'
   | 'subject-small'
