@@ -141,6 +141,9 @@ export const tapWhenShown = (page: Page, name: string, text = /(?:)/): Promise<v
 
 /** What the folder at home lists, the newest first. */
 export async function openFolder(page: Page): Promise<Locator> {
+  // A result that came just before a reload is told once more, over what is tapped next.
+  const banner = page.locator('[aria-live]').getByRole('button', { name: 'Dismiss' })
+  await page.addLocatorHandler(banner, (dismiss) => dismiss.click())
   await page.getByRole('button', { name: 'Folder' }).first().click()
   return page.getByRole('dialog').getByRole('listitem')
 }

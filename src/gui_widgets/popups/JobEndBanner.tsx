@@ -57,6 +57,7 @@ export const showJobEnd = ({ id, ...banner }: JobEndBannerProps & { id: string }
     content: <JobEndBanner key={id} {...banner} />,
     untouchedMs: 8000,
     position: 'top',
-    verticalOffset: 10,
+    // Below the page's bar, whose buttons stay within reach.
+    verticalOffset: 58,
     horizontalMargin: 16,
   })
