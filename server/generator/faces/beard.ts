@@ -27,7 +27,7 @@ interface Cut {
 }
 
 const cuts: Record<Exclude<Beard, 'none'>, Cut> = {
-  stubble: { length: 0.011, hangs: 0, chin: 1, jaw: 0.85, lip: 0.9, shade: 0.34, cover: 0.55 },
+  stubble: { length: 0.011, hangs: 0, chin: 1, jaw: 0.85, lip: 0.9, shade: 0.4, cover: 0.55 },
   full: { length: 0.05, hangs: 0.03, chin: 1, jaw: 1, lip: 1, shade: 0.62, cover: 2.4 },
   long: { length: 0.06, hangs: 0.42, chin: 1, jaw: 1, lip: 1, shade: 0.7, cover: 3 },
   goatee: { length: 0.045, hangs: 0.03, chin: 1, jaw: 0, lip: 1, shade: 0.6, cover: 2.4 },
@@ -67,7 +67,7 @@ export async function withBeard(person: KnownPerson, beard: Beard, seed: number,
       picture,
       dense.map((value) => smoothStep(value, 0.1, 0.5)),
     )
-  const hair = isWorn ? own.colour : mixed(parts.hairColour, parts.skinColour, 0.08)
+  const hair = isWorn ? own.colour : mixed(parts.hairColour, parts.skinColour, 0.02)
   const tone = colour
     ? mixed(bristle(colour, isGrey(study.picture)), hair, 0.15)
     : scaled(hair, clamp(0.27 / Math.max(0.05, (hair[0] + hair[1] + hair[2]) / 3), 0.6, 1))
@@ -126,18 +126,20 @@ function growthOf(
 }
 
 /** How thickly hair grows at a place of the lower face. */
-function density(u: number, v: number, { half, mouth, nose, chin, turned }: LowerFace, cut: Cut): number {
+function density(u: number, v: number, { half, mouth, lip, nose, chin, turned }: LowerFace, cut: Cut): number {
   const away = Math.abs(u)
   // It falls from the nose to the corners of the mouth.
   const start = nose + 0.004 + Math.min(1.2, away / half) ** 1.6 * (mouth - nose) * 0.35
+  // A smile leaves it little room.
+  const room = clamp((lip(u) - start) / 0.12, 0.3, 1)
   const moustache =
     cut.lip *
-    smoothStep(v, start, start + 0.03) *
+    smoothStep(v, start, start + 0.03 * room) *
     smoothStep(away, half * (cut.lip > 1 ? 1.6 : 1.32), half * 0.9) *
-    smoothStep(v, mouth + 0.05, mouth + 0.01) *
+    smoothStep(v, Math.max(mouth, lip(u)) + 0.05, Math.max(mouth, lip(u)) + 0.01) *
     (0.6 + 0.4 * smoothStep(away, 0, 0.035))
   // The beard's upper edge falls from the ears to the corners of the mouth, and grows thinner towards the ears.
-  const edge = mouth - 0.045 - smoothStep(away, half * 1.1, 0.5) * 0.3 + 0.03 * turned
+  const edge = mouth - 0.03 - smoothStep(away, half * 1.15, 0.5) ** 1.4 * 0.5 + 0.03 * turned
   const jaw =
     cut.jaw *
     smoothStep(v, edge, edge + 0.16 + 0.1 * turned) *
@@ -167,7 +169,7 @@ function overgrown(study: Study, face: FaceStudy, parts: SeenParts, growth: Grow
   const lower = lowerFace(face)
   // From the side the hairs of a cheek are seen against the skin, not end on: long ones would look combed.
   const cut = { ...growth.cut, length: growth.cut.length * (1 - 0.5 * lower.turned) }
-  const fine = clamp(Math.ceil(420 / size), 1, 3)
+  const fine = clamp(Math.ceil(560 / size), 1, 4)
   const reach = { x: Math.ceil(size * 0.8), y: Math.ceil(size * (0.75 + cut.hangs * 1.3)) }
   const [left, top] = [Math.round(centre.x - reach.x), Math.round(centre.y - size * 0.25)]
   const [w, h] = [reach.x * 2, reach.y + Math.ceil(size * 0.25)]
@@ -179,7 +181,7 @@ function overgrown(study: Study, face: FaceStudy, parts: SeenParts, growth: Grow
   const noise = noiseFrom(seed)
   /** Each hair belongs to one of some locks of uneven width. */
   const lockOf = (u: number) => (Math.round(u * 13 + noise(u * 9, 3) * 1.6) - 0.8) / 13
-  const thick = Math.max(0.9, size * fine * 0.0042)
+  const thick = Math.max(0.9, size * fine * 0.0027)
   const [tall, wide] = [lower.chin + 0.1 - lower.nose + 0.32, 1.6]
   const count = (tall * wide * cut.cover * size * fine) / (thick * cut.length)
   for (let hair = 0; hair < count; hair++) {
@@ -202,8 +204,10 @@ function overgrown(study: Study, face: FaceStudy, parts: SeenParts, growth: Grow
       : cut.hangs * smoothStep(Math.abs(u), 0.4, 0) * smoothStep(v, lower.mouth + 0.05, lower.chin)
     const uneven = 0.35 + 0.75 * Math.sqrt(random())
     const long = cut.length * (0.5 + random() * 0.7) * (0.5 + 0.5 * grows[at]!) + hangs * uneven * (0.55 + 0.75 * lock)
-    const shade = mix(0.42 + random() * 0.62 + 0.5 * noise(u * 30, v * 10), 1, pale)
+    const shade = mix(0.3 + random() * 0.5 + 0.5 * noise(u * 30, v * 10), 1, pale)
     const colour = scaled(tone, shade * lit(at))
+    // Towards its borders a beard has finer hairs, and fewer.
+    const strong = (0.25 + 0.45 * grows[at]!) * (cut.length < 0.02 ? 0.7 : 1)
     const steps = Math.max(3, Math.ceil((long * size * fine) / (thick * 0.8)))
     const isCurled = cut.lip > 1 && isLip
     let [x, y] = [from, v]
@@ -220,7 +224,7 @@ function overgrown(study: Study, face: FaceStudy, parts: SeenParts, growth: Grow
       // Above the mouth hairs are cut where the lip begins.
       if ((parts.lips[py * width + px] ?? 0) > 0.3) break
       const radius = Math.max(0.4, (thick / 2) * (1 - share * 0.65))
-      dab(canvas, (place.x - left) * fine, (place.y - top) * fine, radius, radius, 0, colour, 0.62)
+      dab(canvas, (place.x - left) * fine, (place.y - top) * fine, radius, radius, 0, colour, strong)
     }
   }
   return laidOn(study, growth, canvas, { left, top, w, h }, lit, softnessOf(light, parts.face, width, height), size)

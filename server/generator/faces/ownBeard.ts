@@ -6,7 +6,7 @@ import { brightness } from '@server/generator/pixels/colour'
 import { type Colour, planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { blurred, combine, product, statisticsOf } from '@server/generator/pixels/values'
-import { clamp, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Places of the lower face in shares of its size, from the middle of the head, along its own right and down. */
 export interface LowerFace {
@@ -14,6 +14,8 @@ export interface LowerFace {
   middle: number
   half: number
   mouth: number
+  /** Where the upper lip begins, so far from the middle. */
+  lip(u: number): number
   nose: number
   chin: number
   /** From 0, seen from the front, to 1 for a profile. */
@@ -33,6 +35,7 @@ export function lowerFace(face: FaceStudy): LowerFace {
   }
   const [corner, other, chin, nose] = [local(61), local(291), local(152), local(2)]
   const middle = local(0).u
+  const edge = [61, 185, 40, 39, 37, 0, 267, 269, 270, 409, 291].map(local)
   const half = (other.u - corner.u) / 2
   const sides = [
     { mouth: Math.max(0.03, middle - corner.u), ear: middle - local(132).u },
@@ -49,6 +52,15 @@ export function lowerFace(face: FaceStudy): LowerFace {
     },
     turned: smoothStep(1 - Math.min(sides[0].ear, sides[1].ear) / Math.max(sides[0].ear, sides[1].ear), 0.6, 0.95),
     mouth: (corner.v + other.v) / 2,
+    lip: (u) => {
+      const next = clamp(
+        edge.findIndex((one) => one.u - middle > u),
+        1,
+        edge.length - 1,
+      )
+      const [from, to] = [edge[next - 1]!, edge[next]!]
+      return mix(from.v, to.v, clamp((u + middle - from.u) / (to.u - from.u)))
+    },
     nose: nose.v,
     chin: chin.v,
   }

@@ -58,7 +58,25 @@ async function lightFor(before: Picture, full: Picture): Promise<LightField> {
   const matrices = field.matrices.map((value, at) =>
     mix(value, isOwn(at) ? 1 : 0, people[Math.floor(at / 12)]! * share),
   )
-  return { ...field, matrices }
+  const casts = study.faces.map((face) => castOn(after, outlinesOf(face, width, height).face))
+  return withoutCast({ ...field, matrices }, Math.min(...casts))
+}
+
+/** Even the palest skin has more green than blue. */
+const mostBlue = 0.93
+
+/** How much bluer than any skin a face is, as a share. Light that is coloured on purpose, as on a stage, is no fault. */
+function castOn(picture: Picture, skin: Values): number {
+  const [green, blue] = [picture.green, picture.blue].map((plane) => statisticsOf(plane, skin).mean) as [number, number]
+  const cast = blue / Math.max(0.02, green) / mostBlue
+  return Math.max(1, cast) ** smoothStep(cast, 1.5, 1.3)
+}
+
+/** A pink or violet cast lies over everything: green comes back, red and blue give way a little. */
+function withoutCast(field: LightField, cast: number): LightField {
+  if (cast <= 1) return field
+  const gains = [cast ** -0.2, cast ** 0.45, cast ** -0.55]
+  return { ...field, matrices: field.matrices.map((value, at) => value * gains[Math.floor((at % 12) / 4)]!) }
 }
 
 /** How much of a change has to be taken back so that it stays between two gains. */
