@@ -96,9 +96,12 @@ export async function beardByWords(person: KnownPerson, beard: Beard, seed: numb
 /** Cloth and pattern that a wish names; its words stand for nothing else then. */
 export const clothIn = (wish: Wish): Partial<Cloth> => ({ fabric: wish.spend(fabrics), pattern: wish.spend(patterns) })
 
-/** Clothes keep their colour, but nobody who asks for denim means red. */
-export const usualColour = (picture: Picture, garment: Garment, { fabric }: Partial<Cloth>): Colour =>
-  fabric === 'denim' ? hex('#4a6fa0') : colourOf(picture, garment)
+/** Clothes keep their colour, but nobody who asks for denim means red, nor a tablecloth by a checked shirt. */
+export function usualColour(picture: Picture, garment: Garment, { fabric, pattern }: Partial<Cloth>): Colour {
+  if (fabric === 'denim') return hex('#4a6fa0')
+  const own = colourOf(picture, garment)
+  return pattern === 'checks' && Math.max(...own) - Math.min(...own) < 0.15 ? hex('#a32a2c') : own
+}
 
 /** "His jacket" is not the shirt below it. */
 export function layerIn(wish: Wish): Meant['layer'] {

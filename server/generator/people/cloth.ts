@@ -90,6 +90,8 @@ const rolledOff = (value: number) => (value < 0.75 ? value : 0.75 + 0.25 * (1 - 
 
 function partnerOf({ colour: [red, green, blue], pattern }: Cloth): Colour {
   if (pattern === 'leopard' || pattern === 'camouflage') return [0.42, 0.26, 0.15]
+  // Woven bands are darker than their ground.
+  if (pattern === 'checks' && red + green + blue > 0.7) return [0.11, 0.11, 0.14]
   return red + green + blue > 1.5 ? [0.13, 0.15, 0.25] : [0.95, 0.93, 0.88]
 }
 
@@ -119,7 +121,7 @@ function surfaceOf({ area, mask, light, wearer }: Garment): { u: Values; v: Valu
   const { width, height } = area
   const { size } = wearer
   const [from, to] = sidesOf(mask, width, height, wearer, wearer.centre.x - area.x)
-  const soft = blurred(light, width, height, size * 0.045)
+  const soft = blurred(light, width, height, size * 0.06)
   const [u, v] = [new Float32Array(mask.length), new Float32Array(mask.length)]
   const reach = Math.max(1, Math.round(size * 0.025))
   for (let y = 0; y < height; y++) {
