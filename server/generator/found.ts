@@ -35,7 +35,7 @@ export function subjectOf(picture: Picture): Promise<Values | null> {
   if (!subject) {
     const finder = { sessions, size: 'large' } as const
     subject = subjectIn(toPixels(picture), peopleOf(picture), visionModels, finder).then(
-      (mask) => mask && withShoes(picture, fromMask(mask)),
+      async (mask) => mask && withoutBites(picture, await withShoes(picture, fromMask(mask))),
     )
     known.set(picture, subject)
   }
@@ -58,6 +58,32 @@ async function withShoes(picture: Picture, subject: Values): Promise<Values> {
   const added = piecesOn(missing, core, width, height)
   const near = blurred(Float32Array.from(added), width, height, 1.5)
   return subject.map((value, at) => Math.max(value, Math.min(whole!.mask[at]!, near[at]! * 2)))
+}
+
+/** So much more than the subject the same thing may be, when somebody taps on it. Beyond that it is ground and wall. */
+const mostBitten = 1.1
+
+/** A pale eye or a dark neck can be lost inside of an animal or a thing: a tap on what is sure brings it back. */
+async function withoutBites(picture: Picture, subject: Values): Promise<Values> {
+  if ((await peopleOf(picture).faces()).length) return subject
+  const { width, height } = picture
+  const size = sumOf(subject)
+  const deep = blurred(subject, width, height, Math.max(width, height) * 0.02)
+  const taps: { x: number; y: number; inside: true }[] = []
+  while (taps.length < 4) {
+    const best = deep.reduce((most, value, at) => (value > deep[most]! ? at : most), 0)
+    if (deep[best]! < 0.9) break
+    const [x, y] = [best % width, Math.floor(best / width)]
+    taps.push({ x, y, inside: true })
+    for (let at = 0; at < deep.length; at++)
+      if (Math.hypot((at % width) - x, Math.floor(at / width) - y) < 0.35 * Math.sqrt(size)) deep[at] = 0
+  }
+  if (!taps.length) return subject
+  const whole = (await objectMasks(picture, taps)).find((thing) => {
+    const share = sumOf(thing) / size
+    return share > 1.01 && share < mostBitten && likeness(thing, subject) > 0.85
+  })
+  return whole ? subject.map((value, at) => Math.max(value, whole[at]!)) : subject
 }
 
 /** The same for whoever can do nothing without it. */
