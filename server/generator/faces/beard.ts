@@ -28,11 +28,11 @@ interface Cut {
 
 const cuts: Record<Exclude<Beard, 'none'>, Cut> = {
   stubble: { length: 0.011, hangs: 0, chin: 1, jaw: 0.85, lip: 0.9, shade: 0.4, cover: 0.55 },
-  full: { length: 0.05, hangs: 0.03, chin: 1, jaw: 1, lip: 1, shade: 0.62, cover: 2.4 },
-  long: { length: 0.06, hangs: 0.42, chin: 1, jaw: 1, lip: 1, shade: 0.7, cover: 3 },
-  goatee: { length: 0.045, hangs: 0.03, chin: 1, jaw: 0, lip: 1, shade: 0.6, cover: 2.4 },
-  moustache: { length: 0.04, hangs: 0, chin: 0, jaw: 0, lip: 1, shade: 0.58, cover: 2.4 },
-  handlebar: { length: 0.055, hangs: 0, chin: 0, jaw: 0, lip: 1.3, shade: 0.6, cover: 2.8 },
+  full: { length: 0.05, hangs: 0.03, chin: 1, jaw: 1, lip: 1.2, shade: 0.76, cover: 2.4 },
+  long: { length: 0.06, hangs: 0.42, chin: 1, jaw: 1, lip: 1.2, shade: 0.76, cover: 3 },
+  goatee: { length: 0.045, hangs: 0.03, chin: 1, jaw: 0, lip: 1.2, shade: 0.8, cover: 2.4 },
+  moustache: { length: 0.04, hangs: 0, chin: 0, jaw: 0, lip: 1.2, shade: 0.75, cover: 2.4 },
+  handlebar: { length: 0.055, hangs: 0, chin: 0, jaw: 0, lip: 1.5, shade: 0.75, cover: 2.8 },
 }
 
 /** From this share of hairy skin on somebody wears a beard; less is the shade below the lip, or more of it on a profile. */
@@ -135,9 +135,9 @@ function density(u: number, v: number, { half, mouth, lip, nose, chin, turned }:
   const moustache =
     cut.lip *
     smoothStep(v, start, start + 0.03 * room) *
-    smoothStep(away, half * (cut.lip > 1 ? 1.6 : 1.32), half * 0.9) *
+    smoothStep(away, half * (cut.lip > 1.3 ? 1.6 : 1.32), half * 0.9) *
     smoothStep(v, Math.max(mouth, lip(u)) + 0.05, Math.max(mouth, lip(u)) + 0.01) *
-    (0.6 + 0.4 * smoothStep(away, 0, 0.035))
+    (0.8 + 0.2 * smoothStep(away, 0, 0.035))
   // The beard's upper edge falls from the ears to the corners of the mouth, and grows thinner towards the ears.
   const edge = mouth - 0.03 - smoothStep(away, half * 1.15, 0.5) ** 1.4 * 0.5 + 0.03 * turned
   const jaw =
@@ -149,7 +149,7 @@ function density(u: number, v: number, { half, mouth, lip, nose, chin, turned }:
   const front =
     cut.chin * below * smoothStep(away, cut.jaw ? half * 1.6 : half * 1.16, cut.jaw ? half * 1.1 : half * 0.78)
   const beside =
-    cut.chin && !cut.jaw
+    cut.chin
       ? smoothStep(away, half * 1.36, half * 1.14) *
         smoothStep(away, half * 0.9, half * 1.08) *
         smoothStep(v, mouth - 0.03, mouth + 0.02) *
@@ -209,7 +209,7 @@ function overgrown(study: Study, face: FaceStudy, parts: SeenParts, growth: Grow
     // Towards its borders a beard has finer hairs, and fewer.
     const strong = (0.25 + 0.45 * grows[at]!) * (cut.length < 0.02 ? 0.7 : 1)
     const steps = Math.max(3, Math.ceil((long * size * fine) / (thick * 0.8)))
-    const isCurled = cut.lip > 1 && isLip
+    const isCurled = cut.lip > 1.3 && isLip
     let [x, y] = [from, v]
     let angle = Math.atan2(1, lean)
     for (let step = 0; step < steps; step++) {
