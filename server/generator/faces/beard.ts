@@ -148,14 +148,13 @@ function density(u: number, v: number, { half, mouth, lip, nose, chin, turned }:
   const below = smoothStep(v, mouth + 0.065, mouth + 0.13)
   const front =
     cut.chin * below * smoothStep(away, cut.jaw ? half * 1.6 : half * 1.16, cut.jaw ? half * 1.1 : half * 0.78)
-  const beside =
-    cut.chin
-      ? smoothStep(away, half * 1.36, half * 1.14) *
-        smoothStep(away, half * 0.9, half * 1.08) *
-        smoothStep(v, mouth - 0.03, mouth + 0.02) *
-        0.85 *
-        (1 - turned)
-      : 0
+  const beside = cut.chin
+    ? smoothStep(away, half * 1.36, half * 1.14) *
+      smoothStep(away, half * 0.9, half * 1.08) *
+      smoothStep(v, mouth - 0.03, mouth + 0.02) *
+      0.85 *
+      (1 - turned)
+    : 0
   const patch = cut.chin * smoothStep(away, 0.035, 0.015) * smoothStep(v, mouth + 0.05, mouth + 0.07) * 0.7
   return clamp(Math.max(moustache, jaw, front, beside, patch) * smoothStep(v, chin + 0.09, chin + 0.01))
 }
