@@ -19,6 +19,8 @@ describe('the words of a portrait', () => {
     ['pop-art with sunglasses', { look: 'pop', worn: 'sunglasses', light: undefined, scene: undefined }],
     ['on film with cat-glasses, neon light, plain black studio', { look: 'cinema', worn: 'cat', light: 'neon' }],
     ['as a king, plain gold studio', { kind: 'character', role: 'king', worn: undefined }],
+    ['astronaut', { role: 'astronaut', scene: { place: 'space' } }],
+    ['a pirate in a forest', { role: 'pirate', scene: { place: 'forest' } }],
     ['in a navy suit, plain grey studio', { kind: 'portrait', look: undefined, scene: 'studio' }],
     ['watercolour with a wreath, meadow by day', { worn: 'wreath', scene: { place: 'meadow' } }],
   ])('%s', (prompt, style) => {

@@ -5,7 +5,7 @@ import type { Colour } from '@server/generator/pixels/picture'
 import type { Worn } from '@server/generator/portraits/worn'
 import { planScene, type ScenePlan } from '@server/generator/scenes/scene'
 import { lights, looks, places } from '@server/generator/words/vocabulary'
-import type { Wish } from '@server/generator/words/wish'
+import { readWish, type Wish } from '@server/generator/words/wish'
 
 /** What the words of a prompt mean for a portrait. */
 export interface PortraitStyle {
@@ -50,13 +50,26 @@ const roles = {
 } satisfies Partial<Record<Costume, string>>
 export type Role = keyof typeof roles
 
+/** Where each of them is met, when no place is asked for; a king and a doctor stand before a plain wall. */
+const homes: Partial<Record<Role, string>> = {
+  knight: 'mountains at dawn',
+  wizard: 'forest at night',
+  hero: 'city by day',
+  pirate: 'sea at sunset',
+  viking: 'snow by day',
+  astronaut: 'space with stars',
+  cowboy: 'desert at sunset',
+}
+
 /** Each `variant` has another scene for the same words. */
 export function portraitStyle(wish: Wish, variant = 0): PortraitStyle {
   const worn = wish.find(wornThings)
   const role = worn ? undefined : wish.find(roles)
   const character = wish.has('character') || role !== undefined
   const look = wish.find(looks)
-  const plan = planScene(wish, variant)
+  const isPlaced = wish.find(places) !== undefined
+  const home = role && !isPlaced && !wish.colours.length ? homes[role] : undefined
+  const plan = planScene(home ? readWish(home) : wish, variant)
   const lamps = wish.has('light', 'lit', 'lighting') || look === 'neon'
   return {
     kind: character ? 'character' : 'portrait',
@@ -64,7 +77,7 @@ export function portraitStyle(wish: Wish, variant = 0): PortraitStyle {
     worn,
     role,
     light: lamps ? wish.find(lights) : undefined,
-    scene: wish.find(places) && (plan.place === 'studio' ? 'studio' : plan),
+    scene: isPlaced || home ? (plan.place === 'studio' ? 'studio' : plan) : undefined,
     colours: wish.colours,
   }
 }
