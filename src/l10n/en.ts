@@ -1117,8 +1117,8 @@ export const en = {
     // Portraits
     littleFigureWillBeHere: 'Your little figure will be here',
     uploadFaceToSwap: 'Upload the photo with the face you want to swap',
-    kidPaintingWillAppearHere: 'A painting of you as a kid will appear here',
-    childPhotoWillAppearHere: 'A painting of your child will appear here',
+    kidPictureWillAppearHere: 'A picture of you as a kid will appear here',
+    childPhotoWillAppearHere: 'A picture of your child will appear here',
     emotionsPhotoWillBeHere: 'Your emotions photo will be here',
     male: 'Male',
     female: 'Female',
@@ -1137,7 +1137,7 @@ export const en = {
 
     // Age groups
     selectAgeGroup: 'Select an age group',
-    kid: 'Painted kid',
+    kid: 'Kid',
     young: 'Young',
     adult: 'Adult',
     old: 'Old',

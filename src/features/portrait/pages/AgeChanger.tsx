@@ -61,7 +61,7 @@ export function AgeChanger({ shown, initialFace = null }: AgeChangerProps) {
       name="age_changer"
       kind="ageChanging"
       run={run}
-      placeholder={option === 'young1' ? own.kidPaintingWillAppearHere : texts.yourPhotoWillAppearHere}
+      placeholder={option === 'young1' ? own.kidPictureWillAppearHere : texts.yourPhotoWillAppearHere}
       example="assets/home/videos/ageChangerPortrait.mp4"
       options={
         <fieldset className={styles.ages} aria-label={own.selectAgeGroup}>
