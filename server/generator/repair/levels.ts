@@ -57,9 +57,16 @@ export function levelsOf(picture: Picture, strength: number): ((value: number) =
   return ends.map(({ low, high }) => {
     const [from, to] = [low * 0.75 + mean.low * 0.25, high * 0.75 + mean.high * 0.25]
     const span = Math.max(0.25, to - from)
-    return (value) => clamp(value + ((value - from) / span - value) * strength)
+    return (value) => shouldered(value + ((value - from) / span - value) * strength)
   })
 }
+
+/** White beards and shirts keep their folds: what is nearly white goes on towards it ever more slowly. */
+const shoulder = 0.8
+const shouldered = (value: number): number =>
+  value < shoulder
+    ? Math.max(0, value)
+    : shoulder + (1 - shoulder) * (1 - Math.exp((-1.25 * (value - shoulder)) / (1 - shoulder)))
 
 /** The darkest and the brightest tone that more than a few pixels have. */
 export function endsOf(plane: Values): { low: number; high: number } {

@@ -109,7 +109,7 @@ async function withoutGrain(picture: Picture, watch?: Watch): Promise<Picture> {
     )
     const rough = textureIn(half, noiseOf(luminanceOf(half), half.width, half.height))
     const texture = stretchedValues(rough, half.width, half.height, width, height)
-    const detail = blurred(uneven, width, height, 4).map((value, at) =>
+    const detail = blurred(uneven, width, height, 2).map((value, at) =>
       Math.max(smoothStep(value, 0.008, 0.03), texture[at]!),
     )
     let index = 0
