@@ -12,7 +12,7 @@ import {
   type SubjectFinder,
   withWholePeople,
 } from '@/engine/vision/subject/shape'
-import { reducedMask, wholeOf } from '@/engine/vision/trained/colourFit'
+import { reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
 import { sumOf } from '@/platform/numbers'
 
@@ -41,12 +41,18 @@ export async function subjectIn(
   if (heads.length) {
     const small = reducedMask(await people.everybody(), picture.width, wholeOf(picture), shape.width, shape.height)
     shape = withWholePeople(shape, small)
-    told.hair = await hairOf(picture, faces, models)
+    const hair = await hairOf(picture, faces, models)
+    told.hair = hair
     told.nobody = nobodyIn(shape, small, heads, picture.width / shape.width)
     const shown = facesOn(shape, faces, picture.width / shape.width)
     // Only of those who belong to the subject.
+    // A white print before a white wall is no hole in a shirt, but between curls there are some.
+    const locks = stretched(hair.data, hair.width, hair.height, shape.width, shape.height)
+    const inside = windowMeans(small, shape.width, shape.height, 6)
     const known = shape.data
     const isMeant = sumOf(known.map((value, at) => value * shown[at]!)) > sumOf(shown) / 2
+    for (let at = 0; at < known.length; at++)
+      if (inside[at]! > 0.98 && known[at]! > 0.4 && locks[at]! < 0.05) shown[at] = 1
     if (isMeant) shape = { ...shape, data: known.map((value, at) => Math.max(value, shown[at]!)) }
     if (isMeant) told.shown = { ...shape, data: Float32Array.from(shown) }
   }
