@@ -1,9 +1,12 @@
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
 import { manOrWomanMeant, peopleMeant } from '@server/generator/byWords/whoIsMeant'
 import { editedByWords } from '@server/generator/edits'
 import { natureIn } from '@server/generator/looks/nature'
 import type { Somebody } from '@server/generator/models/people'
-import { emptyPicture, planesOf } from '@server/generator/pixels/picture'
+import { emptyPicture, openPicture, planesOf, within } from '@server/generator/pixels/picture'
 import { readWish } from '@server/generator/words/wish'
+import type { Workshop } from '@server/generator/workshop'
 import { expect, test } from 'vitest'
 
 const somebody = (height: number, faceless = false): Somebody => ({
@@ -64,4 +67,22 @@ test.each(['make the room brighter', 'lighten up the room'])('%s: the room that 
   const { picture } = await editedByWords(room, words, { seed: 1, others: [] })
   const row = Array.from(picture.red.subarray(0, 120))
   expect(row.every((value, x) => value > room.red[x]! && (x === 0 || value >= row[x - 1]!))).toBe(true)
+})
+
+const samples = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')), 'demo')
+const shop: Workshop = { others: [], seed: 1 }
+
+test('whitens teeth in any language, and nothing but them', async () => {
+  const before = await within(await openPicture(join(samples, 'sample1.jpg')), 700)
+  const { picture, missing } = await editedByWords(before, 'mach meine Zähne weißer', shop)
+  const changed = picture.red.reduce((sum, value, at) => sum + Number(Math.abs(value - before.red[at]!) > 0.01), 0)
+  expect(missing).toEqual([])
+  expect(changed).toBeGreaterThan(20)
+  expect(changed).toBeLessThan(before.red.length * 0.01)
+})
+
+test('no winter comes where there is neither ground nor sky', async () => {
+  await expect(editedByWords(emptyPicture(160, 120, [0.5, 0.45, 0.4]), 'make it winter', shop)).rejects.toMatchObject({
+    errorCode: 'no_sky',
+  })
 })

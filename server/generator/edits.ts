@@ -2,6 +2,7 @@ import { changedFaces, colouredPart } from '@server/generator/byWords/appearance
 import { Bench } from '@server/generator/byWords/bench'
 import { changedPlace } from '@server/generator/byWords/place'
 import { exchanged, removed } from '@server/generator/byWords/removed'
+import { retouched } from '@server/generator/byWords/retouched'
 import { moved } from '@server/generator/byWords/whoIsMeant'
 import { noFace } from '@server/generator/faces/chosen'
 import { headsIn, type Study, studied } from '@server/generator/faces/study'
@@ -77,8 +78,12 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
     missing.push(...(isOwn ? undone : [written]))
   }
   const isAboutSomebody = asked.parts
-    .flatMap(({ english }) => readWish(english).all(parts))
-    .some((part) => ['hair', 'beard', 'glasses', 'lips', 'clothes'].includes(part))
+    .map(({ english }) => readWish(english))
+    .some(
+      (wish) =>
+        wish.has(...orders.teeth) ||
+        wish.all(parts).some((part) => ['hair', 'beard', 'glasses', 'lips', 'clothes'].includes(part)),
+    )
   if (!done && isAboutSomebody && !bench.study.faces.length) throw noFace()
   if (!done && bench.lacksThing)
     throw new GenerationError(422, 'nothing_found', 'What the wish names is not to be seen in this photo.')
@@ -117,6 +122,8 @@ const eachOnce = (words: string[]): string[] =>
 async function changed(bench: Bench, wish: Wish): Promise<boolean> {
   // "Add the text happy birthday" is about letters, not about a mood.
   if (wish.has(...orders.text)) return false
+  // Teeth are no things that could be painted.
+  if (await retouched(bench, wish)) return true
   const thing = thingAsked(wish.text)
   if (thing) {
     const done = await bench.put(await changedThings(bench.study.picture, thing, wish.colours.at(-1)))

@@ -66,7 +66,12 @@ export async function changedThings(picture: Picture, asked: ThingAsked, colour?
     const subject = await subjectOf(picture)
     return cutSubject(picture, subject && likeness(subject, thing) > mostlySubject ? subject : thing)
   }
-  if (asked.deed === 'paint') return colour ? repainted(picture, await paintIn(picture, thing), colour) : null
+  if (asked.deed === 'paint') {
+    const isVessel = !asked.names.some((name) =>
+      /\b(car|bus|van|truck|tram|train|taxi|bike|bicycle|motor\w*)\b/.test(name),
+    )
+    return colour ? repainted(picture, await paintIn(picture, thing, isVessel), colour) : null
+  }
   const soft = mapPlanes(picture, (plane) => blurred(plane, width, height, Math.max(width, height) / 60))
   return blended(picture, soft, blurred(thing, width, height, Math.max(width, height) / 400))
 }

@@ -17,10 +17,13 @@ const leastRim = 0.2
 /** What is darker than this share of the lit paint is none, or lies in shade. */
 const shaded = 0.62
 
-/** Coloured paint is told by its hue. White and silver have none, and there it is the shapes that tell it from glass. */
-export async function paintIn(picture: Picture, thing: Values): Promise<Values> {
+/**
+ * Coloured paint is told by its hue. White and silver have none, and there it is the shapes that tell it from glass. What
+ * holds nothing, such as a bus with a white roof, has its paint wherever it is coloured.
+ */
+export async function paintIn(picture: Picture, thing: Values, isVessel = true): Promise<Values> {
   const coloured = colouredPart(picture, thing)
-  if (coloured && isOnOutline(coloured, thing, picture)) return coloured
+  if (coloured && (!isVessel || isOnOutline(coloured, thing, picture))) return coloured
   const contents = coloured && spannedBy(coloured, picture)
   const body = contents ? combine(thing, contents, (own, other) => own * (1 - other)) : thing
   const fittings = await fittingsOf(picture, thing)

@@ -1,4 +1,4 @@
-import { youngSkin } from '@server/generator/faces/ages/younger'
+import { freshened } from '@server/generator/byWords/retouched'
 import { noFace } from '@server/generator/faces/chosen'
 import { withHair } from '@server/generator/faces/hair'
 import { closeUp, findingsOn, type KnownPerson, paintedOn } from '@server/generator/faces/knownPerson'
@@ -81,12 +81,6 @@ async function wearing(
       picture,
     )
   return picture
-}
-
-async function freshened(person: KnownPerson, strength: number): Promise<Edited> {
-  const beard = (await person.isMan()) ? await person.beard() : null
-  const { study, face } = person
-  return { picture: youngSkin({ study, face, parts: await person.looseParts(), beard }, strength) }
 }
 
 const noNails = () => new GenerationError(422, 'no_nails', 'No nails can be seen in this photo.')

@@ -1,4 +1,5 @@
 import type { Bench } from '@server/generator/byWords/bench'
+import { hasTones, inNewTones, isColourless } from '@server/generator/byWords/prints'
 import { littleFigureOf } from '@server/generator/characters/littleFigure'
 import { childhoodOf } from '@server/generator/childhood/childPortrait'
 import { grownUp } from '@server/generator/childhood/parent'
@@ -34,7 +35,7 @@ export async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Pro
       // A red sofa asks for no living room.
       wish.spend({ thing: parts.thing })
       const { picture } = bench.study
-      return bench.put(thing && repainted(picture, await paintIn(picture, thing), colour))
+      return bench.put(thing && repainted(picture, await paintIn(picture, thing, !isLarge), colour))
     },
     hair: () => bench.hair(wish),
     lips: () => bench.makeUp(wish),
@@ -65,7 +66,9 @@ async function redressed(bench: Bench, wish: Wish, cloth: Partial<Cloth>, old?: 
     const garment = await garmentOf(study, face, { colour: old, layer: layerIn(wish) })
     if (!garment) continue
     const colour = cloth.colour ?? usualColour(study.picture, garment, cloth)
-    picture = await dressed(picture ?? study.picture, garment, { ...cloth, colour })
+    const before: Picture = picture ?? study.picture
+    const isNew = cloth.pattern || cloth.fabric || !hasTones(before, garment) || isColourless(colour)
+    picture = isNew ? await dressed(before, garment, { ...cloth, colour }) : inNewTones(before, garment, colour)
   }
   if (faces.length && !picture) throw noClothes()
   return picture

@@ -6,7 +6,7 @@ import { lightened } from '@server/generator/models/photos'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
 import { beforeWall, placedIn, softBehind } from '@server/generator/people/setting'
 import { blended } from '@server/generator/pixels/blend'
-import type { Colour, Values } from '@server/generator/pixels/picture'
+import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { merged } from '@server/generator/pixels/values'
 import { inLightOf, noSky, withSky } from '@server/generator/repair/sky'
 import { inWinter } from '@server/generator/repair/winter'
@@ -15,6 +15,7 @@ import { planScene, skyFor } from '@server/generator/scenes/scene'
 import { withWeather } from '@server/generator/scenes/weather'
 import { lights, orders, type Place, parts, places, times, weathers } from '@server/generator/words/vocabulary'
 import { readWish, type Wish } from '@server/generator/words/wish'
+import { smoothStep } from '@/platform/numbers'
 
 /** What a photo is of; "blur the people behind me" is also about others who are in it. */
 async function keptSharp(bench: Bench, wish: Wish): Promise<Values> {
@@ -24,7 +25,30 @@ async function keptSharp(bench: Bench, wish: Wish): Promise<Values> {
     const staying = people.filter((one) => !behind.includes(one))
     if (behind.length && staying.length) return merged(...staying.map(({ mask }) => mask))
   }
-  return needSubject(bench.study.picture)
+  const subject = await needSubject(bench.study.picture)
+  if (!bench.study.faces.length) return subject
+  // Passers-by who turn their backs belong to the background.
+  const people = await bench.people()
+  const largest = Math.max(...people.map(({ head }) => head.height))
+  const passing = people.filter(({ faceless, head }) => faceless || head.height < largest * 0.55)
+  return passing.length
+    ? subject.map((value, at) => value * (1 - Math.max(...passing.map(({ mask }) => mask[at]!))))
+    : subject
+}
+
+/** The ground where somebody stands is as far away as the feet, and as sharp; it gets softer behind and before them. */
+function groundAt(person: Values, { width, height }: Picture): Values {
+  const foot = Math.floor(person.findLastIndex((value) => value > 0.6) / width)
+  const top = Math.floor(person.findIndex((value) => value > 0.6) / width)
+  const tall = foot - top
+  // Of who is cut off below no ground is seen.
+  const isCut = foot > height * 0.975
+  return person.map((_, at) => {
+    const y = Math.floor(at / width)
+    return isCut
+      ? 0
+      : smoothStep(y, foot - tall * 0.22, foot - tall * 0.03) * smoothStep(y, foot + tall * 0.4, foot + tall * 0.04)
+  })
 }
 
 /** The wall of a portrait studio, where nobody asks for a colour. */
@@ -41,6 +65,8 @@ function otherPlaceIn(wish: Wish, weather?: Weather, season?: 'winter' | 'autumn
   const own = changedItself.exec(wish.text)?.[1]
   if (named && own && readWish(own).find(places) === named) return undefined
   if (wish.has('mountain', 'landscape', 'background')) return named
+  // "A night with stars" is seen from here.
+  if (named === 'space' && wish.has('stars', 'starry') && (wish.find(times) || wish.has('sky'))) return undefined
   // "Make it snow" wants flakes in this photo, not another place.
   const isWeather = named === 'snow' && (weather === 'snow' || season === 'winter') && !takenAway.test(wish.text)
   // A silk dress is no wish for a wall of silk.
@@ -72,7 +98,8 @@ export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): 
     // Any city can be drawn, but few that somebody knows.
     wish.unmet('tokyo', 'york', 'london', 'manhattan', 'dubai', 'sahara')
   } else if (wish.has(...orders.blur)) {
-    done = await bench.put(softBehind({ ...study, person: await keptSharp(bench, wish) }))
+    const person = await keptSharp(bench, wish)
+    done = await bench.put(blended(softBehind({ ...study, person }), study.picture, groundAt(person, study.picture)))
   } else if (wish.has('sky') || (wish.find(times) && !wish.has('light', 'lighting')) || isUnderClouds) {
     const daylight = skyFor(wish)
     const outside = await withSky(study, daylight, seed)
@@ -83,7 +110,11 @@ export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): 
   }
   const isSnowing = weather === 'snow' && !done
   if (season === 'autumn' && !isAway) done = (await bench.put(inAutumn(bench.study.picture, study.person))) || done
-  else if ((season || isSnowing) && !done) done = await bench.put(await inWinter(study, seed))
+  else if ((season || isSnowing) && !done) {
+    done = await bench.put(await inWinter(study, seed))
+    // On tomatoes and in a room no winter comes.
+    if (!done && season === 'winter') throw noSky()
+  }
   if (wish.has(...orders.light)) {
     const light = wish.find(lights)
     // "Fix the lighting" leaves it to us.
@@ -103,9 +134,9 @@ export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): 
   ) {
     const before = bench.study.picture
     const fallen = withWeather(before, falling, seed, 0)
-    // Fog lies between us and what is far, hardly before who stands in front.
+    // Fog and flakes are between us and what is far, hardly before who stands in front.
     const near = bench.study.person.map((value) => value * 0.7)
-    done = await bench.put(falling === 'fog' ? blended(fallen, before, near) : fallen)
+    done = await bench.put(falling === 'fog' || falling === 'snow' ? blended(fallen, before, near) : fallen)
   }
   return done
 }

@@ -1,14 +1,17 @@
 // What a sentence means without saying it, once all of its words are read.
+import { broughtByDeeds } from '@server/generator/illustrated/deeds'
 import { drawings } from '@server/generator/illustrated/drawings'
 import { nouns as english } from '@server/generator/illustrated/nouns'
 import { type Asked, isAnimal, type Noun, plants, type Reading } from '@server/generator/illustrated/reading'
 import { clothes, type Relation } from '@server/generator/illustrated/sceneWords'
+import { pick, randomFrom, seedOf } from '@server/generator/pixels/random'
 
 export function complete({ asked: result, middle }: Reading): void {
   const { words } = result
   result.nouns = wholeCake(dependentsLast(result.nouns), words)
   companionsAboard(result.nouns, words)
-  ownersFirst(result.nouns)
+  for (const bring of broughtByDeeds) bring(result)
+  ownersFirst(result)
   whereTheyBelong(result)
   bunched(result)
   sofaIn(result)
@@ -18,7 +21,17 @@ export function complete({ asked: result, middle }: Reading): void {
   if (shade && words.includes('sharing')) shade.relation = 'under'
   outsideSchool(result)
   addImplied(result)
+  const people = result.nouns.filter(({ kind }) => kind === 'person')
+  if (kin.test(words.join(' '))) {
+    const tone = people.find((one) => one.tone)?.tone ?? pick(randomFrom(seedOf(words.join(' '), 0)), tones)
+    for (const one of people) one.tone ??= tone
+  }
 }
+
+const tones = ['light', 'medium-light', 'medium', 'medium-dark', 'dark'] as const
+/** One family looks alike. */
+const kin =
+  /\b(mother|mum|mom|mommy|father|dad|daddy|papa|parents?|grand\w+|grandma|grandpa|son|daughter|brother|sister|family|old (wo)?man)\b/
 
 /** "Riding a horse, an astronaut": who rides comes first. */
 function dependentsLast(nouns: Noun[]): Noun[] {
@@ -62,6 +75,7 @@ const implied: Record<string, readonly [title: string, instead: RegExp, relation
   camping: ['tent', /tent|camping/, 'and'],
   singing: ['microphone', /microphone/, 'with'],
   surfing: ['surfboard', /^(woman|man|girl|boy)$|surf/, 'on'],
+  drumming: ['drum', /drum/, 'with'],
   knitting: ['yarn', /yarn|scarf|socks|sweater/, 'with'],
   cooking: ['soup', /food|soup|cook|spaghetti|egg|pan|stew|rice|noodle|bowl|cake|pancakes/, 'with'],
   watering: [
@@ -81,7 +95,8 @@ const single =
 /** "In a boat with a dog": both are in it. */
 function companionsAboard(nouns: Noun[], words: readonly string[]): void {
   // "Fait du vélo" and "fait du cheval": somebody's bicycle is ridden.
-  const [rider, ridden] = nouns
+  const [rider] = nouns
+  const ridden = nouns.find(({ kind }) => kind !== 'person')
   if (
     rider?.kind === 'person' &&
     ridden?.relation === 'of' &&
@@ -111,11 +126,16 @@ function inTheMiddle(nouns: Noun[], middle: Noun | undefined): void {
   else if (one.many === 1 && other?.relation === 'and') nouns.splice(at, 2, one, { ...middle, relation: 'and' })
 }
 
+const given = /\b(giv(es?|ing)|handing|brings?)\b/
 /** Umbrellas and fishing rods belong to people, whoever else is named before them: "walking his dog with an umbrella". */
-function ownersFirst(nouns: Noun[]): void {
-  const at = nouns.findIndex(
-    ({ name, relation }) => /^(umbrella|fishing-pole)$/.test(name) && /^(and|with)$/.test(relation),
-  )
+function ownersFirst({ nouns, doing, words }: Asked): void {
+  // "Reads his grandson a book."
+  const owned = given.test(words.join(' '))
+    ? /^(umbrella|fishing-pole|tulip|rose|sunflower|bouquet|wrapped-gift|red-apple|cookie|red-heart|.*-cake)$/
+    : doing.has('reading')
+      ? /^(umbrella|fishing-pole|.*book|newspaper)$/
+      : /^(umbrella|fishing-pole|violin|guitar|accordion|trumpet|saxophone|banjo|harp)$/
+  const at = nouns.findIndex(({ name, relation }) => owned.test(name) && /^(and|with)$/.test(relation))
   const owner = nouns.findIndex(({ kind }) => kind === 'person')
   if (at < 0 || owner < 0 || nouns[owner]!.relation !== 'and') return
   const [thing] = nouns.splice(at, 1) as [Noun]

@@ -84,7 +84,7 @@ describe('who and what a sentence asks for', () => {
     ['箱子里的猫', 'cat, in package @ table'],
     ['um macaco comendo uma banana numa árvore', 'monkey, with banana, in deciduous-tree @ forest'],
     ['Oma füttert die Enten am Teich', 'old-woman, with 3 duck @ mountains'],
-    ['Ein Junge füttert einen Bären', 'boy, with bear @ playground'],
+    ['Ein Junge füttert einen Bären', 'boy, with bear @ forest'],
     ['gatos jugando en el jardín', '3 cat @ garden'],
     ['un lapin qui joue du tambour dans la forêt', 'rabbit, with drum @ forest'],
     ['deux enfants qui font de la luge dans la neige', '2 children, on sled @ snow'],
@@ -92,6 +92,17 @@ describe('who and what a sentence asks for', () => {
     ['dziadek podlewa kwiaty w ogrodzie', 'old-man, with tulip @ garden'],
     ['a witch flying over the school', 'mage, on broom, over school @ forest'],
     ['evin çatısında siyah bir kedi', 'cat, on house @ garden'],
+    // A size is nobody, and a particle at the end no place.
+    ['a knight riding a giant chicken', 'knight, on rooster @ mountains'],
+    ['a girl hugging a giant teddy bear', 'girl, lap teddy-bear @ playground'],
+    ['Oma liest ihrem Enkel am Kamin ein Buch vor', 'old-woman, with open-book, and boy, and fireplace @ room'],
+    // Both have one name.
+    ['Ein Mädchen lässt einen Drachen auf der Wiese steigen', 'girl, with kite @ meadow'],
+    ['my little sister dressed as a pirate', 'girl, as pirate @ beach'],
+    ['a little boy brushing his teeth', 'boy, with toothbrush @ bathroom'],
+    ['my little brother asleep with his teddy', 'boy, and teddy-bear, in bed @ bedroom'],
+    ['our cat watching fish in the aquarium', 'cat, and aquarium @ room'],
+    ['a boy giving his mother flowers', 'boy, with bouquet, and woman @ playground'],
   ])('%s', (text, found) => expect(read(text)).toBe(found))
 
   it.each([
@@ -174,6 +185,26 @@ it('puts into a hand what a deed needs, and a treehouse into its tree', () => {
   expect(drawn('a treehouse with a rope ladder and a flag').map(({ name }) => name)).toEqual(['treehouse'])
 })
 
+it('lets those in a picture act on each other', () => {
+  const drawn = (text: string) => {
+    const wish = asked(text)
+    return actorsOf({ wish, place: placeOf(wish), random: randomFrom(3), lit: false }).actors
+  }
+  const names = (text: string) => drawn(text).map(({ name }) => name)
+  expect(names('two boys playing football')).toEqual(['boy', 'soccer-ball', 'boy'])
+  expect(names('two children building a snowman')[1]).toMatch(/snowman/)
+  // Everybody who eats has some.
+  const friends = drawn('my best friend and I eating pizza')
+  expect(friends.map(({ figure }) => figure!.holds || figure!.gesture.right !== undefined)).toEqual([true, true])
+  const [, sister] = drawn('a boy and his sister')
+  expect(sister!.figure!.gesture).toMatchObject({ left: [-25, 36], look: -1 })
+  const [skipping] = drawn('a girl jumping rope')
+  expect(skipping!.figure!.gesture.left![0]).toBe(-skipping!.figure!.gesture.right![0])
+  // The hat stays on a head that is drawn again.
+  const [alone, reading] = ['a girl with a crown', 'a girl with a crown reading a book'].map((text) => drawn(text)[0]!)
+  expect(reading!.svg.length).toBeGreaterThan(alone!.svg.length)
+})
+
 it('puts a driver behind the window, and a player in front of the keys', () => {
   const drawn = (text: string) => {
     const wish = asked(text)
@@ -217,8 +248,9 @@ it('leaves room for a school behind a fire engine', async () => {
 describe('what is not in the picture', () => {
   it.each([
     ['a majestic, ultra detailed fox smiling happily', []],
-    ['a ginger cat chasing a mouse', ['chasing']],
-    ['un petit garçon qui construit un château de sable', ['construit']],
+    ['a ginger cat wrestling a mouse', ['wrestling']],
+    ['un petit garçon qui construit un château de sable', []],
+    ['my brother in the aquarium on sunday', []],
     ['a dog in front of an old building', []],
     ['a panda doing karate on an elevator', ['karate', 'elevator']],
     ['a snail in a raincoat eating sushi rolls with a plumbus', ['raincoat', 'plumbus']],

@@ -58,6 +58,52 @@ export const own: Record<string, Draw> = {
     svg: `<path d="M-44 -50L-48 0M44 -50L48 0M-34 -50L-36 -6M34 -50L36 -6" stroke="${darker(colour, 0.8)}" stroke-width="6" stroke-linecap="round"/><path d="M-58 -58H58L54 -47H-54Z" fill="${darker(colour, 0.86)}"/><rect x="-60" y="-62" width="120" height="8" rx="3" fill="${colour}"/><path d="M-52 -59.500H20" stroke="#fff" stroke-opacity=".3" stroke-width="1.500" stroke-linecap="round"/>`,
     ...{ width: 120, height: 62 },
   }),
+  aquarium: () => ({
+    svg: `<rect x="-44" y="-62" width="88" height="62" rx="7" fill="#d8f2fb"/><path d="M-40 -50Q-20 -54 0 -50T40 -50V-8Q40 -4 36 -4H-36Q-40 -4 -40 -8Z" fill="#6cc4e8"/><path d="M-40 -14Q-10 -20 40 -12V-8Q40 -4 36 -4H-36Q-40 -4 -40 -8Z" fill="#efd9a0"/>${[-30, -25, 29].map((x, one) => `<path d="M${x} -12Q${x - 6} -24 ${x} -${32 + one * 5}Q${x + 7} -24 ${x + 2} -12Z" fill="#3f9a5a"/>`).join('')}${[
+      [-8, -36, 1, '#f4762a'],
+      [16, -26, -1, '#f2b632'],
+    ]
+      .map(
+        ([x, y, way, fill]) =>
+          `<g transform="translate(${x} ${y}) scale(${way} 1)"><path d="M-9 0L-19 -7V7Z" fill="${fill}"/><ellipse rx="11" ry="7.500" fill="${fill}"/><path d="M-2 -7Q2 0 -2 7L2 7Q6 0 2 -7Z" fill="#fff" opacity=".8"/><circle cx="7" cy="-1.500" r="1.600" fill="#33243a"/></g>`,
+      )
+      .join(
+        '',
+      )}${[-44, -39, -49].map((y, one) => `<circle cx="${8 + one * 4}" cy="${y}" r="${1.4 + one * 0.5}" fill="#fff" opacity=".8"/>`).join('')}<path d="M-36 -56V-12" stroke="#fff" stroke-width="4" stroke-linecap="round" opacity=".55"/><rect x="-46" y="-65" width="92" height="6" rx="3" fill="#5b6f8f"/><rect x="-46" y="-5" width="92" height="6" rx="3" fill="#5b6f8f"/>`,
+    ...{ width: 92, height: 65 },
+  }),
+  excavator: (colour = '#f2b01e') => ({
+    svg: `<path d="M-24 -60L-62 -104L-112 -72" stroke="${colour}" stroke-width="12" fill="none" stroke-linejoin="round" stroke-linecap="round"/><path d="M-112 -74L-106 -34" stroke="${darker(colour, 0.85)}" stroke-width="9" stroke-linecap="round"/><path d="M-92 -42H-118Q-130 -22 -112 -8L-106 -14L-100 -8L-95 -15L-88 -10Q-84 -28 -92 -42Z" fill="#5b6272"/><rect x="-48" y="-30" width="112" height="30" rx="15" fill="#2e3140"/><rect x="-41" y="-23" width="98" height="16" rx="8" fill="#565c6e"/>${[-30, -8, 14, 38].map((x) => `<circle cx="${x + 4}" cy="-15" r="6.500" fill="#2e3140"/>`).join('')}<path d="M-34 -32V-52H-18L-10 -96H24V-64H62Q68 -64 68 -56V-32Z" fill="${colour}"/><path d="M-10 -58L-3 -89H17V-58Z" fill="#c5e8f5"/><path d="M28 -56H60M28 -49H60M28 -42H60" stroke="${darker(colour, 0.75)}" stroke-width="3" stroke-linecap="round"/>`,
+    ...{ width: 200, height: 112 },
+  }),
+  blocks: () => ({
+    svg: [
+      [-27, 0, '#e0483e'],
+      [0, 0, '#3f8fd0'],
+      [27, 0, '#f2b632'],
+      [-13, 1, '#4f9a5a'],
+      [14, 1, '#e0483e'],
+      [0, 2, '#f2b632'],
+      [1, 3, '#3f8fd0'],
+    ]
+      .map(([x, row, fill]) => {
+        const [left, top] = [Number(x) - 13, -22 * (Number(row) + 1)]
+        return `<path d="M${left + 3} ${top}v-4h7v4M${left + 16} ${top}v-4h7v4" fill="${darker(String(fill), 0.9)}"/><rect x="${left}" y="${top}" width="26" height="22" rx="2" fill="${fill}"/><path d="M${left + 3} ${top + 3}h20" stroke="#fff" stroke-opacity=".4" stroke-width="2" stroke-linecap="round"/>`
+      })
+      .join(''),
+    ...{ width: 82, height: 92 },
+  }),
+  'chess-table': () => ({
+    svg: `<path d="M-34 -44L-38 0M34 -44L38 0" stroke="#7d4d2b" stroke-width="6" stroke-linecap="round"/><rect x="-46" y="-50" width="92" height="8" rx="3" fill="#a86b3c"/><path d="M-30 -58H30L38 -50H-38Z" fill="#f3e4c6"/>${times(8, (one) => `<path d="M${-30 + one * 7.5 + (one % 2) * 0} -58h3.800l1 4h-4.300ZM${-30.5 + one * 8.2} -54h4.300l1 4h-4.600Z" fill="#7a5236"/>`).join('')}${[
+      -26, -17, -8, 9, 18, 27,
+    ]
+      .map((x, one) => {
+        const [fill, tall] = [one < 3 ? '#fff8ea' : '#3b2f3d', 11 + ((one * 5) % 3) * 3]
+        return `<path d="M${x - 4.5} -53Q${x} -${55 + tall * 0.4} ${x - 1.6} -${53 + tall * 0.7}H${x + 1.6}Q${x} -${55 + tall * 0.4} ${x + 4.5} -53Z" fill="${fill}"/><circle cx="${x}" cy="-${53 + tall * 0.85}" r="3.300" fill="${fill}"/>`
+      })
+      .join('')}`,
+    ...{ width: 92, height: 68 },
+  }),
   'rocking-chair': (colour = '#a8653a') => ({
     svg: `<path d="M-44 -11Q0 13 46 -9" stroke="${darker(colour, 0.7)}" stroke-width="6" fill="none" stroke-linecap="round"/><path d="M-25 -3V-40M25 -2V-40" stroke="${darker(colour, 0.8)}" stroke-width="6" stroke-linecap="round"/><path d="M-27 -38L-30 -104M27 -38L30 -104" stroke="${colour}" stroke-width="7" stroke-linecap="round"/>${[-18, -9, 0, 9, 18].map((x) => `<path d="M${x} -40L${x * 1.1} -98" stroke="${darker(colour, 0.88)}" stroke-width="4"/>`).join('')}<path d="M-35 -96Q0 -120 35 -96L34 -108Q0 -130 -34 -108Z" fill="${colour}"/><path d="M-27 -62H-37V-40M27 -62H37V-40" stroke="${colour}" stroke-width="6" fill="none" stroke-linejoin="round" stroke-linecap="round"/><rect x="-33" y="-45" width="66" height="9" rx="4" fill="${colour}"/><rect x="-27" y="-51" width="54" height="9" rx="4" fill="#c9604f"/>`,
     ...{ width: 90, height: 120 },

@@ -298,6 +298,11 @@ function foreignPhrases(text: string, dictionary: Dictionary): Phrase[] {
     )
     at += size
   }
+  // "Omas Katze" has one grandmother, who is not seen.
+  if (code === 'de')
+    for (const [at, phrase] of phrases.entries())
+      if (phrase.noun?.kind === 'person' && /[^s]s$/.test(phrase.written) && !phrase.ends && phrases[at + 1]?.noun)
+        Object.assign(phrase, { owns: true, plural: false })
   if (!dictionary.behind && !unspaced) markThings(phrases)
   return dictionary.behind
     ? relationsFirst(phrases, dictionary)

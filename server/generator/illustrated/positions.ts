@@ -98,6 +98,8 @@ export function readRelation(reading: Reading, { english: word }: Phrase): boole
   const relation = relations.get(word)
   if (!relation) return false
   const [one, last, head] = [before(reading), lastOf(reading), after(reading)]
+  // "Liest ein Buch vor": at the end it belongs to the verb.
+  if (!head && reading.phrases[reading.at]!.written === 'vor') return true
   if (word === 'between') reading.middle = last
   // "Debajo de" and "accanto al" are one: the small word behind a position adds nothing.
   if (one && !one.ends && positions.has(one.english) && /^(of|at|to|for|from|in|with|on)$/.test(word)) return true

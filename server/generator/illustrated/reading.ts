@@ -32,6 +32,8 @@ export interface Noun extends Omit<Named, 'title'> {
   /** Inside of it, where "in a hat" could also mean wearing it. */
   within?: boolean
   asleep?: boolean
+  /** Parents and their young. */
+  isFamily?: boolean
 }
 export interface Asked {
   nouns: Noun[]
@@ -69,6 +71,7 @@ export interface Pending {
   tone?: Tone
   within?: boolean
   asleep?: boolean
+  isFamily?: boolean
 }
 
 /** A sentence while it is read, phrase by phrase. */
@@ -117,8 +120,8 @@ export const doubtful = new Set(
     cook cooks train rock rocks bat bug fly ice fire star sink fence swing paint cap light pan chess ball boot stone
     robin cardinal turkey jersey siren hero witch model nuts iron chips painting`.split(/\s+/),
 )
-export const isExpected = ({ colour, many, relation }: Pending): boolean =>
-  colour !== undefined || many !== undefined || relation !== 'and'
+export const isExpected = ({ colour, many, relation, size }: Pending): boolean =>
+  colour !== undefined || many !== undefined || size !== undefined || relation !== 'and'
 
 export function isThing(reading: Reading, phrase: Phrase): boolean {
   const [word, one] = [phrase.english, before(reading)]

@@ -55,7 +55,7 @@ export const places = listed<PlaceName>({
   savannah: 'savannah savanna africa safari zoo',
   desert: 'desert dunes sahara pyramids egypt wild_west oasis canyon badlands',
   snow: 'snow antarctica arctic winter north_pole south_pole ice ice_rink ski_slope glacier ski_resort iceberg ice_floe',
-  underwater: 'underwater reef coral_reef under_the_sea under_the_ocean under_water bottom_of_the_sea seabed aquarium',
+  underwater: 'underwater reef coral_reef under_the_sea under_the_ocean under_water bottom_of_the_sea seabed',
   window: 'windowsill window window_sill',
   room: 'room livingroom living_room home house lounge playroom nursery attic',
   kitchen: 'kitchen',
@@ -190,23 +190,23 @@ export const sizes: Record<string, number> = {
 export const doings = new Set(
   `sleeping asleep napping sleeps flying flies fishing watering dancing dances running runs surfing biking cycling swimming
     climbing meditating yoga skiing skating snowboarding camping cooking baking reading gardening portrait headshot closeup
-    selfie kissing conducting diving sailing hiking sledding sledging shopping picnic scoring knitting studying working singing painting jumping sitting sits seated`.split(
+    selfie kissing conducting diving sailing hiking sledding sledging shopping picnic scoring chasing chases drumming knitting studying working singing painting jumping sitting sits seated`.split(
     /\s+/,
   ),
 )
 
 /** What one would see if it were drawn, and nobody here can do. */
 export const neverDrawn =
-  /^(chas(es|ing)|throw(s|ing)|kick(s|ing)|push(es|ing)|pull(s|ing)|wash(es|ing)|build(s|ing)|dig(s|ging)|fight(s|ing)|kiss(es|ing)|splash(es|ing)|pour(s|ing)|cut(s|ting)|plant(s|ing)|sweep(s|ing)|stir(s|ring)|hid(es|ing)|wrestl(es|ing)|crawl(s|ing))\b/
+  /^(throw(s|ing)|pull(s|ing)|dig(s|ging)|fight(s|ing)|kiss(es|ing)|splash(es|ing)|pour(s|ing)|cut(s|ting)|sweep(s|ing)|stir(s|ring)|hid(es|ing)|wrestl(es|ing)|crawl(s|ing))\b/
 /** Only people are drawn doing it. */
-export const humanDeeds = /^(climb(s|ing)|danc(es|ing))\b/
+export const humanDeeds = /^(climb(s|ing)|danc(es|ing)|kick(s|ing)|plant(s|ing)|push(es|ing)|wash(es|ing))\b/
 
 /** Said of a scene without being anything in it that could be drawn or missed. */
 const plain = new Set(
   `christmas xmas easter thanksgiving hanukkah eid a an the my our your his her its their this that these those one i me you he she it we they him them who which what whose
     is are am be being been was were will would can could should may do does did to so too very really just also only even
     while when where then there here because if or but than up down out off away back again together alone happily slowly
-    outside outdoors indoors upstairs downstairs nearby today tonight tomorrow yesterday now soon always never
+    outside outdoors indoors upstairs downstairs nearby rope skipping giving burning blowing telling selling sells today tonight tomorrow monday tuesday wednesday thursday friday saturday sunday yesterday now soon always never
     please draw paint show create make generate give want need like love see get let put add
     picture image drawing illustration painting scene view background foreground style art artwork design poster card
     greeting cartoon comic sketch wallpaper cover close up closeup look looks looking front side middle center centre corner

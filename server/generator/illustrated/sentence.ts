@@ -89,7 +89,9 @@ export function asked(text: string): Asked {
   const reading: Reading = { phrases, asked: result, at: 0, next: { relation: 'and' } }
   for (const phrase of phrases) {
     if (!styles.has(phrase.english))
-      for (const word of phrase.english.split(' ')) if (doings.has(word)) result.doing.add(word)
+      for (const word of phrase.english.split(' '))
+        if (doings.has(word)) result.doing.add(word)
+        else if (/^swims?$/.test(word)) result.doing.add('swimming')
     // What another language's list doesn't know only looks like an English word.
     if (phrase.foreign === undefined) readers.some((read) => read(reading, phrase))
     else readUnknown(reading, phrase)

@@ -20,7 +20,7 @@ import {
   type Reading,
   wayTo,
 } from '@server/generator/illustrated/reading'
-import { colours, places, relations } from '@server/generator/illustrated/sceneWords'
+import { colours, places, relations, sizes } from '@server/generator/illustrated/sceneWords'
 import { costumeOf, partFor } from '@server/generator/illustrated/wearing'
 
 const bodily = /^(nose|noses|eyes|ears|mouth|buttons|hair|fur|tail)$/
@@ -76,7 +76,14 @@ export function readThing(reading: Reading, phrase: Phrase): boolean {
   }
   // A field of lavender is full of it.
   if (plants.test(noun.name) && next.relation === 'of' && !last && reading.asked.place) return done(reading)
-  const isBeside = one !== undefined && !one.ends && !one.owns && nounOf(one) !== undefined && last?.relation === 'and'
+  // "A giant teddy" is no giant's.
+  const isBeside =
+    one !== undefined &&
+    !one.ends &&
+    !one.owns &&
+    !sizes[one.english] &&
+    nounOf(one) !== undefined &&
+    last?.relation === 'and'
   // "Bir vazo çiçek", "ein Korb Äpfel": what fills it stands right behind.
   if (isBeside && phrase.noun && /^(amphora|basket|bowl|bucket)$/.test(last.name) && next.relation === 'and') {
     add(reading, noun, phrase, { ...next, relation: 'of' })
@@ -88,6 +95,13 @@ export function readThing(reading: Reading, phrase: Phrase): boolean {
   if (isBeside && isAnimal(last.name) && generic.test(phrase.english) && !generic.test(one.english)) {
     last.size *= /puppy|kitten|cub|baby|foal/.test(phrase.english) ? 0.8 : 1
     return true
+  }
+  // A mother kangaroo is a kangaroo.
+  const isParentOfAll = /^(mother|mum|mom|mama|mommy|father|dad|daddy|papa|baby)$/.test(one?.english ?? '')
+  if (isBeside && isParentOfAll && isAnimal(noun.name) && last.kind === 'person') {
+    reading.asked.nouns.pop()
+    add(reading, noun, phrase, { ...next, size: one!.english === 'baby' ? 0.6 : last.size })
+    return done(reading)
   }
   // A bunny couple are two bunnies, and a mermaid princess is one mermaid.
   const isGroup = noun.kind === 'person' && /^(woman-and-man.*|family|friends|twins|band|crowd)$/.test(noun.name)
@@ -106,6 +120,7 @@ export function readThing(reading: Reading, phrase: Phrase): boolean {
   if (
     isBeside &&
     !phrase.noun &&
+    !/ing\b/.test(phrase.english) &&
     last.kind === 'person' &&
     noun.kind === 'thing' &&
     isOnlyKind &&
@@ -151,8 +166,9 @@ export function add(reading: Reading, named: Named, { english: word, written, pl
   // "A picture of a cat" is about the cat, and what is far away is behind everything.
   const isAlone = (said.relation === 'of' && !last) || (said.relation === 'behind' && isFar.test(noun.name))
   let next: Pending = isAlone ? { ...said, relation: 'and' } : said
-  // "My dad as a knight" is that knight.
-  if (next.relation === 'as' && isPerson && last?.kind === 'person') {
+  // "My dad as a knight" is that knight; children and women put on his hat.
+  const costume = /^(girl|boy|woman|old-woman|baby)$/.test(last?.name ?? '') && costumeOf(noun.name, noun.brings)
+  if (next.relation === 'as' && isPerson && last?.kind === 'person' && !costume) {
     Object.assign(last, { name: noun.name, brings: noun.brings, colour: next.colour ?? last.colour })
     return
   }
@@ -161,7 +177,7 @@ export function add(reading: Reading, named: Named, { english: word, written, pl
   // A family of bears is no family with a bear.
   if (next.relation === 'of' && last && /^(family|friends|crowd)$/.test(last.name)) {
     result.nouns.pop()
-    next = { ...next, relation: last.relation, many: 4 }
+    next = { ...next, relation: last.relation, many: 4, isFamily: last.name === 'family' }
   }
   // A top hat is black; a yellow hat is another one.
   const isBright = noun.name === 'top-hat' && next.colour !== undefined && next.colour !== colours.black
@@ -173,6 +189,7 @@ export function add(reading: Reading, named: Named, { english: word, written, pl
   const shade = next.colour === colours.black ? 'dark' : next.colour === colours.white ? 'light' : undefined
   const isSkin = isPerson && !next.tone && shade !== undefined
   result.nouns.push({
+    ...(next.isFamily && { isFamily: true }),
     ...{ within: next.within, asleep: next.asleep },
     ...{ ...noun, written, relation: next.relation, old: next.old, hair: next.hair },
     ...{ colour: (isSkin ? undefined : next.colour) ?? noun.colour, tone: isSkin ? shade : next.tone },

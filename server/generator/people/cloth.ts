@@ -70,7 +70,7 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
 }
 
 /** What shows of the old cloth between strands of hair becomes new cloth, too. */
-function exchangeBetween(old: Picture, result: Picture, { area, mask, between, wearer }: Garment): void {
+export function exchangeBetween(old: Picture, result: Picture, { area, mask, between, wearer }: Garment): void {
   const { width, height } = area
   const fresh = planesOf(cropped(result, area.x, area.y, width, height))
   const carried = (plane: Values) => insideOut(plane, mask, width, height, wearer.size * betweenSpread)

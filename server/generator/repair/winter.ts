@@ -2,7 +2,9 @@ import type { Study } from '@server/generator/faces/study'
 import { smallCopy, subjectOf } from '@server/generator/found'
 import { greeneryIn, leastGreenery } from '@server/generator/looks/season'
 import { objectMasks } from '@server/generator/models/photos'
-import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { blended } from '@server/generator/pixels/blend'
+import { graded } from '@server/generator/pixels/colour'
+import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
 import {
   blurred,
@@ -32,40 +34,64 @@ export async function inWinter(study: Study, seed: number): Promise<Picture | nu
   const { width, height } = picture
   const subject = await subjectOf(picture)
   // No snow lies on whoever walks about in it, be it a cow.
-  const person = subject ? merged(study.person, subject) : study.person
+  const isPlant =
+    subject !== null &&
+    sumOf(greeneryIn(picture, study.person, 0).map((value, at) => value * subject[at]!)) > sumOf(subject) / 2
+  const person = subject && !isPlant ? merged(study.person, subject) : study.person
   const sky = await skyOf(study)
-  const vivid = vividIn(picture)
-  const green = product(greeneryIn(picture, person, -0.12), vivid)
+  // Grass before an animal's legs, and its green on the fur's edge, belong to the ground.
+  const blades = greeneryIn(picture, study.person, 0.02)
+  const earth = merged(earthIn(picture, person), blades)
   // In a wood no sky may be seen, but it is outdoors as well.
-  const isOutside = sky !== null || sumOf(product(greeneryIn(picture, person, 0), vivid)) > vivid.length * leastGreenery
+  const isOutside = sky !== null || sumOf(product(greeneryIn(picture, person, 0), earth)) > earth.length * leastGreenery
   if (!isOutside) return null
   const ground = await groundOf(picture, person)
   const tops = sky && topsBelow(sky, person, width, height, seed)
-  const cover = green.map((value, at) => Math.max(value, ground[at]!, tops?.[at] ?? 0))
+  // Of leaves from close by nothing would be left: they only get hoar frost.
+  const isNear = !sky && sumOf(ground) < ground.length * 0.06
+  const cover = earth.map((value, at) => Math.max(value, ground[at]!, tops?.[at] ?? 0) * (isNear ? 0.4 : 1))
   if (sumOf(cover) < cover.length * leastGreenery) return null
   const cold = sky ? await underSky(study, sky, daylightOf('day', 'snow', 0.3), seed) : picture
   const light = luminanceOf(picture)
   const around = blurred(light, width, height, Math.max(width, height) / 50)
   const usual = sumOf(combine(light, cover, (value, share) => value * share)) / sumOf(cover)
-  const result = copyOf(cold)
+  // On a black outline against the sun nothing is seen of it.
+  const seen = smoothStep(usual, 0.04, 0.12)
+  // Under clouds all colours are quiet, but for what the photo is of.
+  const result = blended(graded(cold, { saturation: 0.42 }), graded(cold, { saturation: 0.8 }), person)
   const planes = planesOf(result)
   for (let at = 0; at < cover.length; at++) {
-    const share = cover[at]!
-    if (share < 0.01) continue
+    if (cover[at]! < 0.01) continue
+    // It lies on what the light falls on: between leaves and below ledges it stays dark, on flat ground hardly anywhere.
+    const [least, most] = [mix(0.4, 0, ground[at]!), mix(1.05, 0.75, ground[at]!)]
+    const share = cover[at]! * seen * smoothStep(light[at]! / (around[at]! + 0.03), least, most)
     // Snow evens out what lies below, but keeps its forms; a shadow stays one.
     const form = clamp(0.86 + (light[at]! - around[at]!) * 1.1 + (around[at]! - usual) * 0.7, 0.25, 1.04)
     for (const [index, plane] of planes.entries())
-      plane[at] = mix(plane[at]!, Math.min(1, mix(shaded[index]!, lit[index]!, form)), share * 0.94)
+      plane[at] = mix(
+        // The air between is full of snow: nothing is black.
+        mix(plane[at]!, shaded[index]!, cover[at]! * seen * 0.22),
+        Math.min(1, mix(shaded[index]!, lit[index]!, form)),
+        share * 0.94,
+      )
   }
   return result
 }
 
-/** Panes mirror a little green, but no snow lies on them. */
-const vividIn = ({ red, green, blue }: Picture): Values =>
-  green.map((value, at) => {
-    const most = Math.max(value, red[at]!, blue[at]!, 0.02)
-    return smoothStep((most - Math.min(value, red[at]!, blue[at]!)) / most, 0.14, 0.3)
+/** Grass, leaves, soil and rock, from green to brown. Bricks are redder, and panes that mirror them paler. */
+function earthIn({ width, height, red, green, blue }: Picture, person: Values): Values {
+  const [r, g, b] = [red, green, blue].map((plane) => blurred(plane, width, height, Math.max(width, height) / 500)) as [
+    Values,
+    Values,
+    Values,
+  ]
+  return g.map((value, at) => {
+    const most = Math.max(value, r[at]!, b[at]!, 0.02)
+    const isBrown = smoothStep((value - r[at]!) / most, -0.32, -0.17)
+    const isVivid = smoothStep((Math.min(value, most) - b[at]!) / most, 0.11, 0.27)
+    return isBrown * isVivid * (1 - smoothStep(person[at]!, 0.1, 0.5))
   })
+}
 
 /** The ground in front: what lies flat along the lower edge, be it a street, a yard or a field. */
 export async function groundOf(picture: Picture, person: Values, highest = 0.4): Promise<Values> {
@@ -106,7 +132,7 @@ function topsBelow(sky: Values, person: Values, width: number, height: number, s
       const at = y * width + x
       if (sky[at]! > 0.5) since = 0
       else since++
-      const deep = (size / 55) * (0.35 + layered(noise, (x / size) * 40, (y / size) * 8, 3))
+      const deep = (size / 90) * (0.35 + layered(noise, (x / size) * 40, (y / size) * 8, 3))
       if (since && since < deep * 1.3) tops[at] = smoothStep(since / deep, 1.25, 0.8) * (1 - person[at]!)
     }
   }

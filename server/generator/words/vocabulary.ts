@@ -270,6 +270,8 @@ export const orders = {
   makeup: listed(
     'makeup make-up cosmetic lipstick gloss blush rouge eyeshadow eye-shadow eyeliner kohl mascara contour bronzer highlighter',
   ),
+  teeth: listed('teeth tooth'),
+  skin: listed('skin wrinkle pimple acne blemish dark-circles smooth soft clear flawless retouch eye'),
   winter: listed('winter'),
   autumn: listed('autumn fall'),
   blur: listed('blur bokeh blurred blurry'),

@@ -17,6 +17,7 @@ export const deeds: Readonly<Record<string, string | undefined>> = {
   'beard none': 'remove the beard',
   'glasses add': 'add glasses',
   'glasses sun': 'add sunglasses',
+  'cannot teeth': 'whiten the teeth',
   makeup: 'add makeup',
   'clothes striped': 'make the clothes striped',
   'clothes checked': 'make the clothes checked',

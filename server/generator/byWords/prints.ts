@@ -1,0 +1,68 @@
+// Clothes with flowers, checks or letters: another colour changes their tones, and the print stays.
+import { exchangeBetween } from '@server/generator/people/cloth'
+import { colourOf, type Garment } from '@server/generator/people/garment'
+import { type Colour, copyOf, cropped, type Picture, planesOf } from '@server/generator/pixels/picture'
+import { blurred, luminanceOf } from '@server/generator/pixels/values'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
+
+const lightOf = ([red, green, blue]: Colour): number => 0.299 * red + 0.587 * green + 0.114 * blue
+const strengthOf = (colour: Colour): number => 1 - Math.min(...colour) / Math.max(...colour, 0.02)
+
+/** Black and white leave no tones. */
+export const isColourless = (colour: Colour): boolean => strengthOf(colour) < 0.3
+
+/** Each part of red, green and blue, whatever the light. */
+function shares([red, green, blue]: Colour): Colour {
+  const sum = red + green + blue + 0.06
+  return [red / sum, green / sum, blue / sum]
+}
+
+/** Less of another colour is a shadow or a chain on plain cloth. */
+const leastPrint = 0.1
+
+/** Whether it has tones that another colour can take over; plain grey, black and white cloth has none. */
+export function hasTones(picture: Picture, garment: Garment): boolean {
+  const { area, mask } = garment
+  const part = cropped(picture, area.x, area.y, area.width, area.height)
+  const { red, green, blue } = part
+  const usual = shares(colourOf(picture, garment))
+  const other = mask.map((share, at) => {
+    const own = shares([red[at]!, green[at]!, blue[at]!])
+    return share * smoothStep(Math.hypot(own[0] - usual[0], own[1] - usual[1], own[2] - usual[2]), 0.07, 0.13)
+  })
+  if (sumOf(other) > sumOf(mask) * leastPrint) return true
+  // A print in shades of one colour is seen by its fine changes of light.
+  const light = luminanceOf(part)
+  const calm = blurred(light, area.width, area.height, garment.wearer.size * 0.04)
+  const detail = mask.map((share, at) => (share > 0.97 ? Math.abs(light[at]! - calm[at]!) : 0))
+  return sumOf(detail) > sumOf(mask) * 0.06
+}
+
+/** Every tone of the cloth in the new colour, as light and as strong as it was: white petals stay white. */
+export function inNewTones(picture: Picture, garment: Garment, colour: Colour): Picture {
+  const { area, mask } = garment
+  const usual = colourOf(picture, garment)
+  const strength = strengthOf(usual)
+  const wanted = lightOf(colour)
+  // A dark dress becomes a light one only in part, or its folds would turn to noise.
+  const gain = clamp((wanted / Math.max(0.05, lightOf(usual))) ** 0.85, 0.4, 2.2)
+  const result = copyOf(picture)
+  const planes = planesOf(result)
+  for (let at = 0; at < mask.length; at++) {
+    if (mask[at]! < 0.01) continue
+    const to = (Math.floor(at / area.width) + area.y) * picture.width + (at % area.width) + area.x
+    const own: Colour = [planes[0][to]!, planes[1][to]!, planes[2][to]!]
+    // Of grey cloth all is dyed, of coloured cloth only what has colour.
+    const dyed = strength < 0.15 ? 1 : smoothStep(strengthOf(own) / strength, 0.15, 0.75)
+    const light = lightOf(own) * mix(1, gain, dyed)
+    const fresh = colour.map((value) => (value * light) / Math.max(0.05, wanted))
+    // What can't get any lighter in its colour gets whiter.
+    const over = Math.max(0, Math.max(...fresh) - 1)
+    for (const [index, plane] of planes.entries()) {
+      const tone = mix(light, Math.min(1, fresh[index]! + over * 0.5), dyed)
+      plane[to] = mix(own[index]!, clamp(tone), mask[at]!)
+    }
+  }
+  exchangeBetween(cropped(picture, area.x, area.y, area.width, area.height), result, garment)
+  return result
+}

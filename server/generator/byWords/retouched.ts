@@ -1,0 +1,42 @@
+import type { Bench } from '@server/generator/byWords/bench'
+import { youngSkin } from '@server/generator/faces/ages/younger'
+import { closeUp, type KnownPerson, paintedOn } from '@server/generator/faces/knownPerson'
+import type { Picture } from '@server/generator/pixels/picture'
+import type { Point } from '@server/generator/pixels/warp'
+import { orders } from '@server/generator/words/vocabulary'
+import type { Wish } from '@server/generator/words/wish'
+import type { Edited } from '@server/generator/workshop'
+import { GenerationError } from '@server/jobs/generator'
+import { showsTeeth, withWhiterTeeth } from '@/engine/vision/face/whitening'
+
+/** "Give me wrinkles" and "a darker skin" ask for something else. */
+const smoother =
+  /\b(?:smooth\w*|soft\w*|clear\w*|clean|retouch|flawless|perfect|fix|remove|delete|erase|hide|less|no|without|rid)\b.*\b(?:skin|wrinkles?|pimples?|acne|blemish(?:es)?|dark circles)\b/
+
+/** Whiter teeth and smoother skin; everything else of a face stays as it is. */
+export async function retouched(bench: Bench, wish: Wish): Promise<boolean> {
+  const isTeeth = wish.has(...orders.teeth)
+  const isSkin = smoother.test(wish.text) && wish.has(...orders.skin)
+  const work = (change: (picture: Picture, point: Point) => Promise<Picture>) =>
+    bench.each(wish, (face) => change(bench.study.picture, bench.shareOf(face)))
+  const whitened = isTeeth && (await work(withWhiteTeeth))
+  const smoothed =
+    isSkin && (await work(async (picture, point) => (await closeUp(picture, point, 'head', freshened)).picture))
+  if (!whitened && !smoothed) return false
+  // "Whiten" and "dark circles" were understood as well.
+  wish.has(...wish.text.split(' '))
+  return true
+}
+
+const withWhiteTeeth = (picture: Picture, point: Point): Promise<Picture> =>
+  paintedOn(picture, point, async (part, face) => {
+    if (!showsTeeth(part, face)) throw new GenerationError(422, 'no_teeth', 'No teeth can be seen in this photo.')
+    return withWhiterTeeth(part, face, 0.85)
+  })
+
+/** Skin without spots and fine lines, but with its pores; beards keep theirs. */
+export async function freshened(person: KnownPerson, strength = 1): Promise<Edited> {
+  const beard = (await person.isMan()) ? await person.beard() : null
+  const { study, face } = person
+  return { picture: youngSkin({ study, face, parts: await person.looseParts(), beard }, strength) }
+}
