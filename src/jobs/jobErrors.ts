@@ -31,6 +31,7 @@ const generationErrors = {
   long_beard: 'common.beardIsTooLong',
   eyes_hidden: 'common.eyesAreHidden',
   eyes_closed: 'common.eyesAreClosed',
+  looks_that_young: 'common.looksThatYoung',
   nothing_to_retake: 'common.nothingToRetake',
   turned_face: 'common.faceLooksAside',
   open_mouth: 'common.mouthIsOpen',

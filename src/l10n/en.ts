@@ -559,6 +559,7 @@ export const en = {
     noSkyInPhoto: 'No sky can be seen in this photo, so nothing was charged. Try one taken outdoors.',
     eyesAreClosed: "Closed eyes can't be opened in this photo, so nothing was charged. Choose one where they are open.",
     noHairSeen: 'Hardly any hair can be seen in this photo, so nothing was charged. Choose one that shows it.',
+    looksThatYoung: 'This face looks that young already, so nothing was charged.',
     nothingToRetake: 'The eyes in this photo are open already, so nothing was charged.',
     hairIsTooShort: 'The hair in this photo is too short for this look, so nothing was charged. Try more volume.',
     hairIsHidden:

@@ -4,7 +4,7 @@ import { agedIn, stepFor } from '@server/generator/faces/ages/ages'
 import { KnownPerson } from '@server/generator/faces/knownPerson'
 import { headsIn, mainFace, studied } from '@server/generator/faces/study'
 import { greyOf } from '@server/generator/pixels/colour'
-import { openPicture, type Picture, within } from '@server/generator/pixels/picture'
+import { openPicture, type Picture, planesOf, within } from '@server/generator/pixels/picture'
 import { afterEach, expect, it, vi } from 'vitest'
 
 const demo = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')), 'demo')
@@ -37,6 +37,37 @@ it('turns hair grey and skin rough, the more the older, and leaves clothes and t
   }
 })
 
+it('takes the lines of the forehead away from a younger self, and leaves its features where they are', async () => {
+  const picture = await within(await openPicture(join(demo, 'sample1.jpg')), 1000)
+  const there = mainFace(await headsIn(picture))!
+  const { x, y } = there.at(151)
+  const line = (one: Picture, work: (row: number, at: number) => void) => {
+    for (let row = -9; row <= 9; row++)
+      for (let column = -12; column <= 12; column++)
+        work(row, (Math.round(y) + row) * one.width + Math.round(x) + column)
+  }
+  line(picture, (row, at) => {
+    for (const plane of planesOf(picture)) plane[at]! *= 1 - 0.2 * Math.exp(-(row * row) / 4)
+  })
+  const depth = (one: Picture) => {
+    let sum = 0
+    line(one, (row, at) => {
+      sum += Math.abs(row) < 2 ? -one.green[at]! / 3 : Math.abs(row) > 6 ? one.green[at]! / 6 : 0
+    })
+    return sum
+  }
+  const study = await studied(picture)
+  const face = mainFace(study)!
+  vi.spyOn(KnownPerson.prototype, 'impression').mockResolvedValue({ age: 45, male: 0 })
+  const young = await agedIn(study, face, 35)
+  expect(depth(young)).toBeLessThan(depth(picture) * 0.65)
+  const after = mainFace(await headsIn(young))!
+  for (const index of [1, 133, 362])
+    expect(Math.hypot(after.at(index).x - face.at(index).x, after.at(index).y - face.at(index).y)).toBeLessThan(
+      face.size * 0.05,
+    )
+})
+
 it('adds no colour to a black-and-white photo', async () => {
   const picture = greyOf(await within(await openPicture(join(demo, 'sample1.jpg')), 1000))
   const study = await studied(picture)
@@ -54,11 +85,13 @@ it.each([25, 40, 55, 70])('has three clear steps for somebody who looks %i', (ag
   for (const [index, years] of steps.entries()) expect(years - (steps[index - 1] ?? age)).toBeGreaterThanOrEqual(10)
 })
 
-it('refuses children and faces that are too small, with a reason', async () => {
+it('refuses children, small faces and those with nothing to make younger, with a reason', async () => {
   const picture = await openPicture(join(demo, 'sample1.jpg'))
   const face = mainFace(await headsIn(picture))!
   vi.spyOn(KnownPerson.prototype, 'impression').mockResolvedValue({ age: 8, male: 0 })
   await expect(agedIn({ picture } as never, face, 65)).rejects.toMatchObject({ errorCode: 'no_grown_up' })
+  vi.spyOn(KnownPerson.prototype, 'impression').mockResolvedValue({ age: 20, male: 0 })
+  await expect(agedIn({ picture } as never, face, 20)).rejects.toMatchObject({ errorCode: 'looks_that_young' })
   vi.restoreAllMocks()
   const small = await within(picture, (Math.max(picture.width, picture.height) * 70) / face.size)
   const there = mainFace(await headsIn(small))!

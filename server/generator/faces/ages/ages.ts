@@ -23,6 +23,8 @@ export interface Ageing extends Hair {
 /** Below this there is no skin to be seen that could grow old, and on a profile half of the face is missing. */
 const smallestFace = 90
 const mostTurned = 0.42
+/** Fewer years than this cannot be seen. */
+const leastYounger = 2
 
 /** The person at another age. Where the two fade into each other, every outline has to stay: `keepsShape`. */
 export async function aged(person: KnownPerson, years: number, keepsShape = false): Promise<Picture> {
@@ -31,13 +33,15 @@ export async function aged(person: KnownPerson, years: number, keepsShape = fals
   if (person.photoSize < smallestFace)
     throw new GenerationError(422, 'face_small', 'This face is too small to be aged.')
   if (Math.abs(person.turn) > mostTurned) throw new GenerationError(422, 'turned_face', 'This face looks aside.')
+  // Today's age is only guessed: near it, older is the safer way.
+  const isYounger = years < 30 || years < age - 8
+  if (isYounger && age < years + leastYounger)
+    throw new GenerationError(422, 'looks_that_young', 'This face looks that young already.')
   const isMan = await person.isMan()
   const own = isMan ? await person.beard() : null
   // The folds of an old face can look like a thin beard, and old women are often taken for men.
   const beard = own && own.cover > mix(leastSeen, 0.3, smoothStep(age, 50, 65)) ? own : null
   const sitter = { ...(await hairOf(person)), isMan, beard, age, creases: await person.creases() }
-  // Today's age is only guessed: near it, older is the safer way.
-  const isYounger = years < 30 || years < age - 8
   const picture = isYounger ? younger(sitter, clamp(0.55 + (age - years) / 40)) : older(sitter, years, keepsShape)
   return isGrey(person.study.picture) ? inToneOf(person.study.picture, picture) : picture
 }

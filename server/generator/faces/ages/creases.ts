@@ -29,7 +29,7 @@ function guidesOf(face: FaceStudy): Guide[] {
     [334, 297, 0.12],
     [293, 332, 0.25],
   ] as const)
-    for (const share of [0.25, 0.6, 0.95]) add(mid(low, high, share), turn, 0.06, 0.55)
+    for (const share of [0.25, 0.6, 0.95]) add(mid(low, high, share), turn, 0.06, 0.42)
   add(face.from(9, 0, 0.01), Math.PI / 2, 0.035, 0.5)
   for (const side of [-1, 1]) {
     const of = (one: number, other: number) => (side < 0 ? one : other)
@@ -57,8 +57,8 @@ function guidesOf(face: FaceStudy): Guide[] {
       [of(135, 364), 1.75],
       [of(58, 288), 1.5],
     ] as const)
-      add(face.at(index), -side * turn, 0.07, 0.6)
-    add(face.at(of(210, 430)), side * 1.75, 0.05, 0.5)
+      add(face.at(index), -side * turn, 0.07, 0.22)
+    add(face.at(of(210, 430)), side * 1.75, 0.05, 0.2)
     add(face.at(of(129, 358)), -side * 1.1, 0.03, 0.1)
   }
   const rim = [61, 40, 39, 37, 0, 267, 269, 270, 291]

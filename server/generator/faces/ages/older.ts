@@ -1,16 +1,17 @@
 import type { Ageing } from '@server/generator/faces/ages/ages'
-import { foldShade, foldsOf } from '@server/generator/faces/ages/folds'
+import { oldForm, type Places, placesOf } from '@server/generator/faces/ages/form'
 import { greyed } from '@server/generator/faces/ages/silver'
-import { pull, reshaped, swell, together } from '@server/generator/faces/reshape'
+import { pull, reshaped, together } from '@server/generator/faces/reshape'
 import { type FaceStudy, halfSeen } from '@server/generator/faces/study'
-import { ageSpots, hollows } from '@server/generator/faces/wrinkles'
-import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { ageSpots } from '@server/generator/faces/wrinkles'
+import { mixed, tintOf } from '@server/generator/pixels/colour'
+import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
-import { blurred, statisticsOf } from '@server/generator/pixels/values'
-import { type Warp, warped } from '@server/generator/pixels/warp'
+import { blurred, combine, statisticsOf } from '@server/generator/pixels/values'
+import { type Point, readSoft, type Warp, warped } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
-/** The same lines come on one person at every age. */
+/** Everybody's spots and patches lie elsewhere, but always in the same places. */
 const seed = 7
 
 /** Skin, hair and shape grow old together: what only one of them shows looks like make-up or a wig. */
@@ -24,69 +25,120 @@ export function older(sitter: Ageing, years: number, keepsShape = false): Pictur
 }
 
 /** From 28 on, and most of it is seen by 65. */
-const oldness = (years: number): number => Math.max(0, (years - 28) / 53) ** 0.85
+const oldness = (years: number): number => Math.max(0, (years - 28) / 53) ** 0.52
 
-function agedSkin({ study, face, parts, beard, creases }: Ageing, old: number): Picture {
+function agedSkin(sitter: Ageing, old: number): Picture {
+  const { study, face, parts, beard } = sitter
   const { picture, light } = study
   const { width, height } = picture
   const { size } = face
-  const soft = (values: Values, spread: number) => blurred(values, width, height, size * spread)
-  const [small, middle, coarse] = [soft(light, 0.003), soft(light, 0.012), soft(light, 0.035)]
-  const sure = soft(parts.skin, 0.02)
-  const valley = middle.map((value, at) => (value / (coarse[at]! + 0.02) - 1) * smoothStep(sure[at]!, 0.93, 0.995))
-  const folds = soft(foldShade(face, width, height, foldsOf(face, old, seed), valley, seed), 0.0055)
-  const skinLight = statisticsOf(light, parts.skin).mean
-  // Dark skin gets few fine lines: it ages by folds, by sagging and by uneven colour.
-  const dark = smoothStep(skinLight, 0.6, 0.35)
-  const deep = (0.85 + old ** 1.5) * smoothStep(old, 0.05, 0.3) * (1 - 0.5 * dark)
-  // What sags goes on sagging.
-  const ripe = 1 + 0.3 * smoothStep(old, 0.78, 1)
-  // Even a deep fold is lit from both sides; what gets darker than this is a line, and makes a face stern.
-  const deepest = mix(0.4, 0.6, smoothStep(old, 0.7, 1))
-  const heights = soft(
-    creases.map((value) => value * deep),
-    0.0024,
-  )
-  const around = soft(heights, 0.02)
-  const hollow = hollows(face, width, height)
-  const hairs = beard && soft(beard.hairs, 0.025)
-  const lean = lightFrom(light, parts.skin, face, width)
-  const spots = ageSpots(face, width, height, smoothStep(old, 0.45, 1), seed)
+  const places = placesOf(face.landmarks, width, height, size * 0.015)
+  const shade = shadeOf(sitter, heightsOf(sitter, places, old))
+  const hairs = beard && blurred(beard.hairs, width, height, size * 0.025)
+  const spots = ageSpots(face, width, height, smoothStep(old, 0.3, 1), seed)
+  const spotted = 0.3 * smoothStep(statisticsOf(light, parts.skin).mean, 0.15, 0.5)
   const noise = noiseFrom(seed + 1)
+  const tints = tintOf(mixed(tintOf(parts.skinColour), [1.24, 0.93, 0.8], 0.4))
+  const powers = shadePowers(picture, light, parts.skin)
   const result = copyOf(picture)
-  for (let at = width; at < light.length - width; at++) {
+  const [befores, planes] = [planesOf(picture), planesOf(result)]
+  for (let at = 0; at < light.length; at++) {
     const share = parts.allSkin[at]!
     if (share < 0.01) continue
     const bare = hairs ? smoothStep(hairs[at]!, 0.5, 0.08) : 1
-    const slope =
-      ((heights[at + 1]! - heights[at - 1]!) * lean.x + (heights[at + width]! - heights[at - width]!) * lean.y) *
-      0.5 *
-      size
-    // Light wraps around skin, so steep slopes saturate; a crease shines less than it shades.
-    const crease =
-      Math.tanh(slope * 1.1) * (slope < 0 ? 0.36 : 0.2 * (1 - 0.6 * dark)) + Math.min(0, heights[at]! - around[at]!) * 9
-    const relief = clamp(crease * smoothStep(light[at]!, 1.12, 0.9), -0.5, 0.2)
-    const shade =
-      (1 + relief * bare) *
-      (1 - deepest * Math.tanh((folds[at]! * ripe * (1.65 + 0.75 * dark)) / deepest) * bare) *
-      (1 - hollow[at]! * (0.36 + 0.2 * dark) * old * bare)
-    // What this skin has of its own, pores, spots, lines, gets deeper.
-    const own = (light[at]! - small[at]!) * 0.5 + (small[at]! - middle[at]!) * 0.9 + (middle[at]! - coarse[at]!) * 0.15
-    const factor = Math.max(0.2, shade * (1 + (own / (light[at]! + 0.12)) * old))
-    const [u, v] = [((at % width) / size) * 22, (Math.floor(at / width) / size) * 22]
-    const mottled = (layered(noise, u, v, 4, 0.6) - 0.5) * old * (1 + 0.4 * dark)
-    const spot = spots[at]! * parts.skin[at]! * 0.3 * smoothStep(skinLight, 0.25, 0.6) * bare
-    const aged = (plane: Values, tint: number, power: number, blotch: number, stain: number) => {
-      const pale = mix(plane[at]!, light[at]! * tint, old * 0.22)
-      return clamp(mix(plane[at]!, pale * factor ** power * (1 + mottled * blotch) * (1 - spot * stain), share))
+    const factor = mix(1, shade[at]!, bare)
+    // Blood and pigment gather in patches.
+    const [u, v] = [((at % width) / size) * 16, (Math.floor(at / width) / size) * 16]
+    const uneven = old * bare * places.inside[at]!
+    const patch = (layered(noise, u, v, 5, 0.72) - 0.5) * 0.75 * uneven
+    const rosy = Math.max(0, layered(noise, v * 0.5 + 40, u * 0.5, 3, 0.6) - 0.5) * 0.5 * uneven
+    const spot = spots[at]! * parts.skin[at]! * spotted * bare
+    // In the glare skin has lost its colour, and its shade would be grey.
+    const deeper = old * 0.12 * bare + Math.max(0, 1 - factor) * 1.3
+    for (const [index, plane] of planes.entries()) {
+      const own = befores[index]![at]!
+      const lit = mix(own, light[at]! * tints[index]!, deeper) * factor ** (factor < 1 ? powers[index]! : 1)
+      const mottled = 1 + Math.max(0, patch) * 0.16 + Math.min(0, patch) * blotch[index]! + rosy * rose[index]!
+      plane[at] = clamp(mix(own, lit * mottled * (1 - spot * stain[index]!), share))
     }
-    // Light in a fold has gone through skin: it loses less red than blue.
-    result.red[at] = aged(picture.red, 1.1, 0.82, 0.05, 0.3)
-    result.green[at] = aged(picture.green, 0.99, 1.07, -0.1, 0.5)
-    result.blue[at] = aged(picture.blue, 0.88, 1.2, -0.12, 0.62)
   }
   return result
 }
+
+/** How much of red, green and blue a brown patch takes away, a red one adds, and a spot takes away. */
+const [blotch, rose, stain]: readonly [Colour, Colour, Colour] = [
+  [0.26, 0.4, 0.48],
+  [0.06, -0.24, -0.22],
+  [0.45, 0.7, 0.85],
+]
+
+/** How far the flesh of an old face stands out from this one, in pixels. */
+function heightsOf({ study: { picture }, face: { size }, creases }: Ageing, places: Places, old: number): Values {
+  const form = oldForm()
+  const { x, y, inside } = places
+  // On a cheek that turns away folds lie so close together that they would be dark lines.
+  const facing = x.map((value, at) => {
+    if (inside[at]! < 0.5) return 0
+    const along = Math.hypot(x[at + 1]! - value, y[at + 1]! - y[at]!) * (size / form.scale)
+    return Math.min(1, (1.1 / (along + 0.01)) ** 3)
+  })
+  // From 70 on everything gets deeper at once.
+  const deep = old * (1 + 0.45 * smoothStep(old, 0.8, 1.05))
+  return blurred(facing, picture.width, picture.height, size * 0.05).map((seen, at) => {
+    const fine = creases[at]! * 0.55
+    if (inside[at]! < 0.01) return fine * deep * size
+    const on = (values: Values) => readSoft(values, form.width, form.height, x[at]!, y[at]!)
+    return (fine + (on(form.flesh) * 2.1 + on(form.lines) * 2.1) * inside[at]! * seen) * deep * size
+  })
+}
+
+/** What light makes of these heights, around 1: it comes from above and from the photo's own side. */
+function shadeOf({ study, face, parts }: Ageing, heights: Values): Values {
+  const { light, picture } = study
+  const { width, height } = picture
+  const soft = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
+  const [near, far, even] = [soft(heights, 0.008), soft(heights, 0.03), soft(light, 0.03)]
+  const side = lightFrom(light, parts.skin, face, width)
+  const skinLight = statisticsOf(light, parts.skin).mean
+  const shade = new Float32Array(light.length).fill(1)
+  for (let at = width; at < light.length - width; at++) {
+    if (parts.allSkin[at]! < 0.01) continue
+    const across = (heights[at + 1]! - heights[at - 1]!) / 2
+    const down = (heights[at + width]! - heights[at - width]!) / 2
+    // No lamp reaches what lies in the shade.
+    const lit = smoothStep(even[at]! / skinLight, 0.2, 0.9)
+    const turned = (lit * (down * 0.55 + across * side * 0.45) + 0.75) / 0.75 / Math.hypot(1, across, down)
+    const sunken = Math.max(0, near[at]! - heights[at]!) * 3 + Math.max(0, far[at]! - heights[at]!) * 0.5
+    // Skin wraps its light around every bulge, so it shines less than it shades.
+    const facing = turned > 1 ? 1 + 0.14 * Math.tanh((turned - 1) / 0.2) : Math.max(0.4, turned) ** 0.85
+    shade[at] = softened(facing * Math.exp((-12 * sunken) / face.size))
+  }
+  return shade
+}
+
+/**
+ * How much of the shade each colour takes: light in a fold has gone through skin and loses less red than blue. Where
+ * skin is already darker, this photo shows how much; other colours would look like dirt.
+ */
+function shadePowers(picture: Picture, light: Values, skin: Values): Colour {
+  const usual = [0.82, 1.07, 1.2]
+  const steps = light.map((value) => Math.log(value + 0.02))
+  const { mean, spread } = statisticsOf(steps, skin)
+  return planesOf(picture).map((plane, index) => {
+    let [sum, weight] = [0, 1e-6]
+    for (let at = 0; at < light.length; at += 5) {
+      if (skin[at]! < 0.5) continue
+      sum += (steps[at]! - mean) * Math.log(plane[at]! + 0.02)
+      weight++
+    }
+    const own = clamp(sum / weight / (spread * spread + 1e-4), usual[index]! - 0.4, usual[index]! + 0.5)
+    return mix(usual[index]!, own, smoothStep(spread, 0.05, 0.15) * 0.8)
+  }) as unknown as Colour
+}
+
+/** Even a deep fold is lit from both sides: what gets darker than this is a line, and makes a face stern. */
+const softened = (shade: number): number => (shade > 1 ? shade : 1 - deepest * Math.tanh((1 - shade) / deepest))
+const deepest = 0.25
 
 /** Lashes get thin, eyes lose their glare, and lips come near to the skin's own colour. */
 function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, picture: Picture, old: number): Picture {
@@ -100,9 +152,9 @@ function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, pictu
       (1 - parts.eyes[at]!) *
       smoothStep(light[at]! / skinLight, 0.5, 0.15) *
       old *
-      0.5
-    const eye = parts.eyes[at]! * old * 0.5
-    const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * old * 0.42
+      0.75
+    const eye = parts.eyes[at]! * old * 0.22
+    const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * old * 0.65
     if (lash + eye + lip < 0.01) continue
     const [dull, pale] = [mix(light[at]!, 0.42 * skinLight + 0.08, 0.2), mix(light[at]!, skinLight * 0.8, 0.25)]
     for (const [index, plane] of planesOf(picture).entries()) {
@@ -114,48 +166,85 @@ function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, pictu
   return picture
 }
 
-/** From which side the face is lit: creases lit from another one look painted on. */
-function lightFrom(light: Values, skin: Values, face: FaceStudy, width: number): { x: number; y: number } {
-  const sides = [1e-6, 1e-6, 0, 0] as [number, number, number, number]
+/** From which side the face is lit, above 0 from the left: creases lit from another one look painted on. */
+function lightFrom(light: Values, skin: Values, { centre }: FaceStudy, width: number): number {
+  const [weights, sums] = [
+    [1e-6, 1e-6],
+    [0, 0],
+  ] as [number[], number[]]
   for (let at = 0; at < light.length; at += 3) {
-    const side = ((at % width) - face.centre.x) * face.right.x < 0 ? 0 : 1
-    sides[side]! += skin[at]!
-    sides[side + 2]! += skin[at]! * light[at]!
+    const half = at % width < centre.x ? 0 : 1
+    weights[half]! += skin[at]!
+    sums[half]! += skin[at]! * light[at]!
   }
-  return { x: clamp((sides[2] / sides[0] - sides[3] / sides[1]) * 4, -0.8, 0.8), y: 0.9 }
+  return clamp((sums[0]! / weights[0]! - sums[1]! / weights[1]!) * 4, -0.8, 0.8)
 }
 
 /** Everything sinks a little: brows and lids, cheeks, the corners of the mouth; nose and ears grow, lips get narrow. */
-function oldShape({ study: { picture }, face, isMan }: Ageing, old: number): Warp {
+function oldShape({ study: { picture }, face, parts, isMan }: Ageing, old: number): Warp {
+  const { width, height } = picture
+  // Glasses and hats would bend along with what lies under them.
+  const things = blurred(parts.things, width, height, face.size * 0.05)
+  const worn = ({ x, y }: Point) =>
+    things[Math.round(clamp(y, 0, height - 1)) * width + Math.round(clamp(x, 0, width - 1))]!
+  const hat = Math.max(...[0, 0.1, 0.2].map((above) => worn(face.from(10, 0, -above))))
+  const glasses = Math.max(...[27, 257, 23, 253, 168, 70, 300].map((index) => worn(face.at(index))))
+  const bare = smoothStep(glasses, 0.06, 0.015)
   // A man's hairline climbs, most at both corners of the forehead.
-  const climbed = isMan ? old : 0
+  const climbed = isMan ? old * smoothStep(hat, 0.15, 0.03) : 0
   const sides = [-1, 1].flatMap((side) => {
     const of = (one: number, other: number) => (side < 0 ? one : other)
     // On a cheek that turns away the mouth lies too near to the jaw to let it hang.
-    const jowl = 0.085 * old * mix(0.25, 1, halfSeen(face, side))
+    const jowl = old * mix(0.25, 1, halfSeen(face, side))
     return [
-      pull(face, of(150, 379), 0.13, side * jowl, jowl),
-      pull(face, of(172, 397), 0.1, side * 0.02 * old, 0.02 * old),
-      pull(face, of(205, 425), 0.14, -side * 0.012 * old, 0.026 * old),
-      pull(face, of(234, 454), 0.12, -side * 0.01 * old, 0),
-      pull(face, of(70, 300), 0.11, 0, 0.04 * old),
-      pull(face, of(159, 386), 0.05, 0, 0.05 * old),
-      pull(face, of(132, 361), 0.07, side * 0.008 * old, 0.026 * old),
-      pull(face, of(33, 263), 0.05, 0, 0.018 * old),
-      pull(face, of(61, 291), 0.06, 0, 0.006 * old),
-      pull(face, of(129, 358), 0.06, side * 0.014 * old, 0.01 * old),
-      pull(face, of(67, 297), 0.12, side * 0.012 * climbed, -0.062 * climbed),
+      pull(face, of(136, 365), 0.085, side * (isMan ? 0.045 : 0.025) * jowl, 0.06 * jowl),
+      pull(face, of(210, 430), 0.1, side * 0.014 * jowl, 0.055 * jowl),
+      pull(face, of(176, 400), 0.05, -side * 0.03 * jowl, -0.03 * jowl),
+      pull(face, of(123, 352), 0.12, -side * 0.02 * old, 0.03 * old),
+      pull(face, of(21, 251), 0.12, -side * 0.02 * old, 0),
+      pull(face, of(132, 361), 0.07, side * 0.012 * old, 0.05 * old),
+      pull(face, of(129, 358), 0.06, side * 0.028 * old, 0.018 * old),
+      pull(face, of(67, 297), 0.14, side * 0.02 * climbed, -0.1 * climbed),
     ]
   })
-  return reshaped(
+  const broad = reshaped(face, width, height, together(...sides, pull(face, 4, 0.08, 0, 0.045 * old)))
+  const fine = reshaped(
     face,
-    picture.width,
-    picture.height,
-    together(
-      ...sides,
-      pull(face, 4, 0.08, 0, 0.022 * old),
-      swell(face, 13, 0.2, 0.075, 1, 1 - 0.5 * old),
-      pull(face, 152, 0.12, 0, 0.012 * old),
-    ),
+    width,
+    height,
+    (_, index) => ({ u: 0, v: ((lids.get(index) ?? 0) * bare + (mouth.get(index) ?? 0)) * 1.8 * old }),
+    0.026,
   )
+  return {
+    ...broad,
+    across: combine(broad.across, fine.across, (one, other) => one + other),
+    down: combine(broad.down, fine.down, (one, other) => one + other),
+  }
+}
+
+/** How far down single places sink around the eyes, and around the mouth. */
+const lids = sinking([
+  [0.042, [29, 30, 247, 259, 260, 467]],
+  [0.034, [27, 28, 257, 258]],
+  [0.016, [56, 190, 286, 414]],
+  [0.034, [225, 113, 445, 342]],
+  [0.03, [224, 223, 443, 444]],
+  [0.02, [222, 221, 441, 442]],
+  [0.026, [46, 53, 70, 63, 276, 283, 293, 300]],
+  [0.02, [52, 105, 282, 334]],
+  [0.012, [65, 66, 55, 107, 295, 296, 285, 336]],
+  [0.018, [33, 130, 263, 359, 246, 466, 161, 388]],
+  [0.014, [160, 159, 158, 387, 386, 385]],
+  [0.004, [7, 163, 144, 249, 390, 373]],
+])
+const mouth = sinking([
+  [0.03, [0, 37, 267, 39, 269, 40, 270]],
+  [0.014, [185, 409, 72, 73, 74, 302, 303, 304, 11]],
+  [0.014, [61, 291, 76, 306, 57, 287]],
+  [-0.026, [17, 84, 314, 181, 405, 91, 321]],
+  [-0.012, [16, 85, 315, 180, 404, 90, 320]],
+])
+
+function sinking(places: readonly (readonly [by: number, indices: readonly number[]])[]): ReadonlyMap<number, number> {
+  return new Map(places.flatMap(([by, indices]) => indices.map((index) => [index, by] as const)))
 }

@@ -71,3 +71,21 @@ it('takes a parting in black hair for no white strand', async () => {
   }
   expect(rough / count).toBeLessThan(0.018)
 })
+
+it("leaves a neighbour's hair as it is, also where it touches", async () => {
+  const sitter = await sitterWith(longHaired, () => 1)
+  const { study, face } = sitter
+  const { picture } = study
+  const neighbour = { ...face, centre: face.from(face.centre, 0.5, 0) }
+  const old = greyed({ ...sitter, beard: null, study: { ...study, faces: [face, neighbour] } }, picture, 0.83)
+  const changed = { own: 0, others: 0 }
+  for (const [at, core] of sitter.onHead.core.entries()) {
+    const across = ((at % picture.width) - face.centre.x) / face.size
+    if (core < 0.95 || Math.abs(Math.floor(at / picture.width) - face.centre.y) > 0.3 * face.size) continue
+    const change = Math.abs(old.red[at]! - picture.red[at]!)
+    if (across < -0.3) changed.own = Math.max(changed.own, change)
+    if (across > 0.42) changed.others = Math.max(changed.others, change)
+  }
+  expect(changed.own).toBeGreaterThan(0.1)
+  expect(changed.others).toBe(0)
+})

@@ -1,11 +1,9 @@
 import type { Ageing } from '@server/generator/faces/ages/ages'
-import { type Strand, withStrands } from '@server/generator/faces/dye'
 import { inside } from '@server/generator/faces/hairLight'
 import { type Soft, softOn } from '@server/generator/faces/hairMask'
-import { drawnNoise } from '@server/generator/faces/strands'
 import type { FaceStudy } from '@server/generator/faces/study'
-import { brightness, tintOf } from '@server/generator/pixels/colour'
-import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { brightness, mixed, tintOf } from '@server/generator/pixels/colour'
+import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { combine, product, statisticsOf } from '@server/generator/pixels/values'
 import { endsOf } from '@server/generator/repair/levels'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
@@ -35,77 +33,137 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
   return result
 }
 
-/** White hair is never quite neutral: it keeps a trace of its old colour, and of the lamp's. */
-function whiteTint(own: Colour): Colour {
-  const [red, , blue] = tintOf(own)
-  const warm = clamp(red - blue, -0.2, 0.5)
-  return tintOf([1.022 + 0.06 * warm, 0.992, 0.981 - 0.08 * warm])
-}
-
-function greyHair(greying: Greying, picture: Picture): Picture {
-  const { face, parts, grey, white, skinLight, light } = greying
-  const tint = whiteTint(parts.hairColour)
-  // Between the white hairs of a dark head many dark ones stay for long.
-  const dark = smoothStep(brightness(parts.hairColour) / skinLight, 0.55, 0.25) * smoothStep(grey, 1, 0.88)
-  const coloured = ({ at, own, lit, shine, drawn, full, front }: Strand): Colour => {
-    const amount = greyAt(face, at % picture.width, Math.floor(at / picture.width), front, grey) * mix(1, 0.78, dark)
-    // Bright strands turn first: the dark ones between them give hair its depth.
-    const turned = clamp(
-      amount + (shine * mix(0.45, 0.65, dark) + Math.tanh(drawn * 0.7) * 0.05) * 3 * amount * (1 - amount),
-    )
-    const seam = 1 - 0.12 * smoothStep(front, 0.05, 0.4)
-    // The brightest locks are nearly white, and each strand is still seen.
-    const shade = 1.12 * Math.tanh(lit ** 1.25 / 1.05) * seam * (1 + shine * (shine < 0 ? 0.46 : 0.32) + drawn * 0.035)
-    const plain = brightness(own)
-    // Fair hair only loses its colour.
-    const pale = Math.max(white * shade * mix(1, 0.8, dark), plain * mix(0.94, 1.04, grey) * full)
-    return own.map((value, index) =>
-      mix(mix(value, plain, grey * 0.5), pale * tint[index]!, turned),
-    ) as unknown as Colour
-  }
-  const hair = { ...greying, light: { ...light, strands: ownStrands(greying) } }
-  return withBareSkin(greying, picture, withStrands(hair, picture, coloured))
-}
-
-/** Where hair shows little light, its own strands are raised. None come from elsewhere: a parting is no white strand. */
-function ownStrands({ study, light: { core }, soft }: Greying): Values {
-  const steps = study.light.map((value) => Math.log(value + 0.03))
-  const own = combine(soft(steps, 0.0025), inside(steps, core, soft, 0.03), (value, around) => value - around)
-  const energy = inside(product(own, own), core, soft, 0.08)
-  return combine(own, energy, (value, usual) => value / (Math.sqrt(Math.max(0, usual)) + 0.1))
+/** White hair is a little warm, and has the colour of the lamp, by which skin differs from its usual tint. */
+function whiteTint(skin: Colour): Colour {
+  const usual = [1.25, 0.93, 0.78] as const
+  const lamp = tintOf(skin).map((value, index) =>
+    mix(1, clamp(value / usual[index]!, 0.7, 1.4), index < 2 ? 0.2 : 0.35),
+  )
+  return tintOf([1.037 * lamp[0]!, 0.99 * lamp[1]!, 0.945 * lamp[2]!])
 }
 
 /**
- * Where hair begins, how far a pixel's colour is on the way from skin to hair says how much of it is hair, and only that
- * much changes: grey laid over the skin between would be a rim.
+ * Lit strands turn silver, and the shade between them stays as dark as it is: that is how hair turns grey, and what gives
+ * it depth. Towards its edge hair only loses its colour, so no border of it can ever show.
  */
-function withBareSkin({ study, parts, light, soft }: Greying, before: Picture, after: Picture): Picture {
-  const near = soft(parts.allSkin, 0.04)
-  const planes = planesOf(study.picture)
-  const skin = planes.map((plane) => soft(product(plane, parts.allSkin), 0.04))
-  const hair = planes.map((plane) => inside(plane, light.core, soft, 0.04))
-  const [from, to] = [planesOf(before), planesOf(after)]
-  const turned = to.map((plane) => inside(plane, light.core, soft, 0.04))
-  for (let at = 0; at < near.length; at++) {
-    const beside = smoothStep(near[at]!, 0.01, 0.08) * (1 - light.core[at]!)
-    if (beside < 0.01) continue
-    let [along, apart] = [0, 1e-6]
+function greyHair(greying: Greying, picture: Picture): Picture {
+  const { study, face, parts, grey, white, skinLight, onHead, soft } = greying
+  const share = shareOfHair(greying)
+  const neighbours = study.faces.filter((other) => other !== face)
+  const front = soft(parts.allSkin, 0.08)
+  const beside = soft(parts.allSkin, 0.035)
+  const within = soft(onHead.share, 0.022)
+  const [strands, locks] = [soft(study.light, 0.002), soft(study.light, 0.014)]
+  // In a dark photo black hair shows only what the light reaches.
+  const usual = Math.max(statisticsOf(study.light, onHead.core).mean, 0.07 * skinLight) + 0.005
+  const ownLight = lightOfCrown(greying)
+  const dark = smoothStep(usual / skinLight, 0.75, 0.2)
+  const old = smoothStep(grey, 0.75, 1)
+  const target = Math.max(white * mix(0.76, 0.86, old), usual * 1.12)
+  // Colour goes before the dark does.
+  const faded = smoothStep(grey, 0.1, 0.75) * 0.94
+  // A trace of the old colour stays.
+  const tint = mixed(whiteTint(parts.skinColour), tintOf(parts.hairColour), 0.07)
+  const skinTint = tintOf(parts.skinColour)
+  const result = copyOf(picture)
+  const planes = planesOf(result)
+  for (let at = 0; at < share.length; at++) {
+    if (share[at]! < 0.004) continue
+    const [x, y] = [at % picture.width, Math.floor(at / picture.width)]
+    // Somebody whose face the photo leaves out can still have hair in it, of another colour.
+    const beyond = smoothStep(Math.abs(x - face.centre.x) / face.size, 0.92, 1.15)
+    const unlike = ownLight ? smoothStep(Math.abs(Math.log((locks[at]! + 0.02) / ownLight)), 0.7, 1.2) : 0
+    // Where skin is seen through thin hair, little of it is painted.
+    const thin = mix(1, share[at]!, smoothStep(beside[at]!, 0.08, 0.35))
+    const hair = share[at]! * thin * ownPart(face, neighbours, x, y) * (1 - beyond * unlike)
+    if (hair < 0.004) continue
+    const own = study.light[at]!
+    const lit = mix(own, strands[at]!, dark * 0.6) / usual
+    const amount = greyAt(face, x, y, front[at]!, grey)
+    const deep = smoothStep(within[at]!, 0.45, 0.95) * mix(1, 0.45, smoothStep(beside[at]!, 0.06, 0.35))
+    const turned = smoothStep(lit, mix(-0.4, -0.7, old), mix(1.5, 0.95, old)) * deep
+    const silver = target * (lit < 1 ? lit ** 0.7 : 1 + Math.log(lit) * mix(0.36, 0.25, old))
+    // Each strand stays what it is among the others.
+    const fine = clamp((own + 0.04) / (locks[at]! + 0.04), 0.6, 1.5) ** 0.5
+    const light = own + Math.max(0, Math.min(silver * fine, white * 1.15) - own) * turned * amount * hair
+    // Skin shines through where hair begins: a neutral grey would be blue there.
+    const between = smoothStep(beside[at]!, 0.12, 0.4) * (1 - hair * 0.85)
     for (const [index, plane] of planes.entries()) {
-      const bare = skin[index]![at]! / near[at]!
-      const way = hair[index]![at]! - bare
-      along += (plane[at]! - bare) * way
-      apart += way * way
-    }
-    // Fair hair on fair skin cannot be told from it, nor does it leave a rim.
-    const sure = beside * smoothStep(Math.sqrt(apart), 0.1, 0.25)
-    const hairy = clamp(along / apart)
-    for (const [index, plane] of to.entries()) {
-      const [old, now] = [from[index]![at]!, plane[at]!]
-      const changed = old + hairy * (turned[index]![at]! - hair[index]![at]!)
-      plane[at] = mix(now, clamp(changed, Math.min(old, now), Math.max(old, now)), sure)
+      const plain = mix(tint[index]!, skinTint[index]!, between)
+      plane[at] = clamp(mix(plane[at]! + light - own, light * plain, faded * hair))
     }
   }
-  return after
+  return result
+}
+
+/**
+ * How much of each pixel is hair. Around its core the colour tells: how far it is on the way from what lies beside, skin or
+ * wall, to the hair's own. A mask knows locks at best, and leaves a rim.
+ */
+function shareOfHair({ study, face, parts, mask, onHead, soft }: Greying): Values {
+  const { width } = study.picture
+  const brows = face.at(9)
+  const belowBrows = (at: number) =>
+    (((at % width) - brows.x) * face.down.x + (Math.floor(at / width) - brows.y) * face.down.y) / face.size
+  const { core, share: seen } = onHead
+  const [close, near, wide, flesh] = [soft(seen, 0.012), soft(seen, 0.05), soft(seen, 0.06), soft(parts.allSkin, 0.05)]
+  const usual = statisticsOf(study.light, core).mean
+  // A bright spot at the rim is the wall between two locks, and skin shines through a fringe.
+  const inner = core.map((value, at) => {
+    const rim = smoothStep(wide[at]!, 0.98, 0.75)
+    const wall = smoothStep(study.light[at]!, usual * 1.8 + 0.1, usual * 2.4 + 0.2)
+    return value * smoothStep(close[at]!, 0.88, 0.99) * (1 - rim * wall) * smoothStep(flesh[at]!, 0.3, 0.06)
+  })
+  const rest = close.map((value) => smoothStep(value, 0.05, 0))
+  const planes = planesOf(study.picture)
+  const hairs = planes.map((plane) => inside(plane, inner, soft, 0.035))
+  const others = planes.map((plane) => inside(plane, rest, soft, 0.035))
+  const rough = inside(
+    combine(study.light, soft(study.light, 0.015), (value, mean) => Math.abs(value - mean)),
+    rest,
+    soft,
+    0.05,
+  )
+  return seen.map((value, at) => {
+    if (inner[at]! > 0.996) return 1
+    // Single hairs lie on the forehead; what is dark on ears and throat is shade.
+    const skin = smoothStep(parts.allSkin[at]!, 0.1, 0.6) * mix(0.12, 1, smoothStep(belowBrows(at), -0.06, 0.02))
+    const reach =
+      smoothStep(near[at]!, mix(0.015, 0.12, skin), mix(0.12, 0.4, skin)) *
+      (1 - mask.kept[at]!) *
+      smoothStep(close[at]!, 0.01, 0.1)
+    if (reach < 0.01) return 0
+    let [along, apart] = [0, 1e-6]
+    for (const [index, plane] of planes.entries()) {
+      const other = others[index]![at]!
+      const way = hairs[index]![at]! - other
+      along += (plane[at]! - other) * way
+      apart += way * way
+    }
+    // The face has shades of its own; a wall has fewer.
+    const doubt = mix(0.06, 0.28, skin)
+    const hairy = clamp((along / apart - doubt) / (0.95 - doubt)) * reach
+    // Fair hair before a fair wall cannot be told from it, nor does it leave a rim; leaves and crowds look like hair.
+    return mix(smoothStep(value, 0.08, 0.65), hairy, smoothStep(Math.sqrt(apart) / (0.06 + 4 * rough[at]!), 1, 2.5))
+  })
+}
+
+/** How light the hair above the brows is, which surely is this person's; null under a hat. */
+function lightOfCrown({ study: { light, picture }, face, onHead }: Greying): number | null {
+  const brows = face.at(9)
+  const crown = onHead.core.map((value, at) =>
+    at < brows.y * picture.width && Math.abs((at % picture.width) - face.centre.x) < 0.6 * face.size ? value : 0,
+  )
+  const area = crown.reduce((sum, value) => sum + value, 0)
+  return area > 0.03 * face.size ** 2 ? statisticsOf(light, crown).mean + 0.02 : null
+}
+
+/** Where heads touch, hair belongs to the nearer one, also the long hair below it, and a neighbour's cheek is no hair. */
+function ownPart(face: FaceStudy, neighbours: readonly FaceStudy[], x: number, y: number): number {
+  const awayFrom = ({ centre, size }: FaceStudy) =>
+    Math.hypot((x - centre.x) / 0.85, (y - centre.y) / (y > centre.y ? 2.4 : 1.1)) / size
+  const own = awayFrom(face) + 0.01
+  return neighbours.reduce((part, other) => Math.min(part, smoothStep(awayFrom(other) / own, 0.8, 1.1)), 1)
 }
 
 /** Temples and the hair around the face turn first, the back of the head and long ends last. */
@@ -115,14 +173,14 @@ function greyAt({ centre, right, down, size }: FaceStudy, x: number, y: number, 
   const below = (dx * down.x + dy * down.y) / size
   const temple = smoothStep(across, 0.25, 0.45) * smoothStep(below, -0.75, -0.4) * smoothStep(below, 0.4, 0)
   const first = clamp(smoothStep(front, 0, 0.4) * 0.3 + temple * 0.6) * smoothStep(below, 1, 0.3)
-  return mix(grey ** 3, grey ** 0.6, first)
+  return mix(grey, grey ** 0.4, first)
 }
 
 /**
  * A beard keeps its hairs and its outline: each place gets the difference between grey and dark hair, by how much hair it
  * shows. The chin turns first.
  */
-function greyBeard({ study, face, beard, mask, soft, grey, skinLight, white }: Greying, picture: Picture): void {
+function greyBeard({ study, face, parts, beard, mask, soft, grey, skinLight, white }: Greying, picture: Picture): void {
   if (!beard || !mask.beard) return
   const { light } = study
   const { box, planes: bare } = beard.skin
@@ -132,10 +190,10 @@ function greyBeard({ study, face, beard, mask, soft, grey, skinLight, white }: G
   const dark = statisticsOf(light, product(thick, beard.hairs)).mean * 0.9
   const even = soft(light, 0.012)
   const planes = planesOf(picture)
-  const tint = whiteTint(beard.colour)
-  const grain = bristles(picture, face, thick)
+  // Skin shines through every beard.
+  const tint = mixed(whiteTint(parts.skinColour), tintOf(parts.skinColour), 0.25)
   // Below the chin a short beard lies in the shade.
-  const short = smoothStep(beard.below, 0.35, 0.2)
+  const short = smoothStep(beard.below, 0.5, 0.35)
   for (let row = 0, from = 0; row < box.height; row++) {
     for (let column = 0; column < box.width; column++, from++) {
       const [x, y] = [box.x + column, box.y + row]
@@ -144,17 +202,21 @@ function greyBeard({ study, face, beard, mask, soft, grey, skinLight, white }: G
       const skin = brightness([bare[0][from]!, bare[1][from]!, bare[2][from]!])
       const hairy = clamp((skin - even[at]!) / Math.max(0.08, skin - dark)) * thick[at]!
       const below = ((x - face.chin.x) * face.down.x + (y - face.chin.y) * face.down.y) / face.size
-      const shade = 1 - 0.7 * short * smoothStep(below, -0.02, 0.1)
+      const shade = 1 - 0.9 * short * smoothStep(below, -0.03, 0.07)
       const chin = Math.exp(-((Math.hypot(x - face.chin.x, y - face.chin.y) / (face.size * 0.42)) ** 2))
       const amount = mix(grey ** 2.5 * 0.7, grey ** 0.8 * 0.85, chin)
       // Hairs that catch the light are the grey ones.
       const hair = Math.log((light[at]! + 0.04) / (even[at]! + 0.04))
-      const turned = hairy * clamp(amount * (1 + clamp(hair * 1.2, -0.5, 0.5) + 0.12 * grain[at]!)) * shade
+      const turned = hairy * clamp(amount * (1 + clamp(hair * 0.5, -0.3, 0.3))) * shade
       const pale = Math.max(dark, white * 0.85 * clamp(skin / skinLight, 0.35, 1.1))
       const plain = brightness([picture.red[at]!, picture.green[at]!, picture.blue[at]!]) + turned * (pale - dark)
       for (const [index, plane] of planes.entries())
         plane[at] = clamp(
-          mix(plane[at]! + turned * (pale - dark), plain * tint[index]!, Math.max(hairy, found[at]! * 0.7) * amount),
+          mix(
+            plane[at]! + turned * (pale - dark),
+            plain * tint[index]!,
+            Math.max(hairy, found[at]! * 0.7) * amount * shade,
+          ),
         )
     }
   }
@@ -171,32 +233,14 @@ function grownFrom({ chin, down, size }: FaceStudy, width: number, beard: Values
   return grown
 }
 
-/** Single hairs, of which a dark photo or a painted brow often shows none. They grow away from the nose. */
-function bristles({ width, height }: Picture, { size, at }: FaceStudy, mask: Values): Values {
-  const nose = at(4)
-  const flow = { across: new Float32Array(mask.length), down: new Float32Array(mask.length) }
-  // They reach a little beyond the mask.
-  const margin = Math.ceil(size * 0.05) * width
-  const from = Math.max(0, mask.findIndex((value) => value > 0) - margin)
-  const until = Math.min(mask.length, mask.findLastIndex((value) => value > 0) + margin)
-  for (let place = from; place < until; place++) {
-    const [dx, dy] = [(place % width) - nose.x, Math.floor(place / width) - nose.y]
-    const away = Math.hypot(dx, dy) || 1
-    flow.across[place] = dx / away
-    flow.down[place] = dy / away
-  }
-  return drawnNoise(flow, width, height, mask, { thick: size * 0.0016, long: size * 0.02, seed: 9 })
-}
-
-/** Brows pale as a whole, each place by how much darker than the skin beside it is. */
-function greyBrows({ study: { light }, face, parts, soft, skinLight, grey }: Greying, picture: Picture): void {
+/** Brows get thin and pale: each place comes nearer to the skin beside it, and loses its colour. */
+function greyBrows({ study: { light }, parts, soft, skinLight, grey }: Greying, picture: Picture): void {
   const around = soft(parts.brows, 0.02)
   const eyes = soft(parts.eyes, 0.012)
   const [lit, cover] = [soft(product(light, parts.skin), 0.05), soft(parts.skin, 0.05)]
   const even = soft(light, 0.004)
-  const tint = whiteTint(parts.hairColour)
+  const tint = whiteTint(parts.skinColour)
   const skinTint = tintOf(parts.skinColour)
-  const grain = bristles(picture, face, around)
   for (let at = 0; at < light.length; at++) {
     const near =
       smoothStep(around[at]!, 0.05, 0.25) *
@@ -206,11 +250,11 @@ function greyBrows({ study: { light }, face, parts, soft, skinLight, grey }: Gre
       grey
     if (near < 0.01) continue
     const skin = (lit[at]! + 0.02 * skinLight) / (cover[at]! + 0.02)
-    const lifted = Math.max(0, skin * 0.78 - even[at]!) * near * 0.9 * (1 + 0.12 * grain[at]!)
+    const lifted = Math.max(0, skin * 0.9 - even[at]!) * near * 0.75
     const hairy = smoothStep(even[at]! / skin, 0.95, 0.6) * near
     const plain = brightness([picture.red[at]!, picture.green[at]!, picture.blue[at]!])
     for (const [index, plane] of planesOf(picture).entries()) {
-      const pale = mix(tint[index]!, skinTint[index]!, 0.3)
+      const pale = mix(tint[index]!, skinTint[index]!, 0.45)
       plane[at] = clamp(mix(plane[at]!, plain * pale, hairy * 0.85) + lifted * pale)
     }
   }

@@ -1,16 +1,18 @@
 import type { Ageing } from '@server/generator/faces/ages/ages'
+import { oldForm, placesOf } from '@server/generator/faces/ages/form'
 import { dyed } from '@server/generator/faces/dye'
 import { pull, reshaped, swell, together } from '@server/generator/faces/reshape'
-import type { FaceStudy, Study } from '@server/generator/faces/study'
-import { type Colour, copyOf, type Picture, planesOf } from '@server/generator/pixels/picture'
+import type { FaceStudy } from '@server/generator/faces/study'
+import { tintOf } from '@server/generator/pixels/colour'
+import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { spot } from '@server/generator/pixels/shapes'
-import { blurred, guided, statisticsOf } from '@server/generator/pixels/values'
-import { type Warp, warped } from '@server/generator/pixels/warp'
+import { blurred, combine, guided, statisticsOf } from '@server/generator/pixels/values'
+import { readSoft, type Warp, warped } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** `young` from 0 to 1: how far back the way goes. */
 export function younger(sitter: Ageing, young: number): Picture {
-  return warped(youngHair(sitter, youngSkin(sitter, young), young), youngShape(sitter.study, sitter.face, young))
+  return warped(youngHair(sitter, youngSkin(sitter, young), young), youngShape(sitter, young))
 }
 
 /** Folds and spots go, pores stay: only what is between the two in size is evened out. */
@@ -23,7 +25,32 @@ export function youngSkin(
   const { size } = face
   const pores = blurred(light, width, height, size * 0.0035)
   const even = guided(light, light, width, height, Math.max(2, size * 0.04), 0.06)
-  const hairs = beard ? blurred(beard.hairs, width, height, size * 0.015) : null
+  // Lines beside the eyes can look like hairs of the beard.
+  const nose = face.at(2)
+  const isBelow = (at: number) =>
+    ((at % width) - nose.x) * face.down.x + (Math.floor(at / width) - nose.y) * face.down.y > -0.12 * size
+  const grown = beard?.hairs.map((value, at) => (isBelow(at) ? Math.max(value, beard.mask[at]!) : 0))
+  // A dark end of a fold, alone on the cheek, is none either.
+  const around = grown && blurred(grown, width, height, size * 0.05)
+  const hairs =
+    around &&
+    blurred(grown, width, height, size * 0.015).map((value, at) => value * smoothStep(around[at]!, 0.12, 0.35))
+  const folds = foldsOf(face, width, height)
+  const worn = blurred(parts.things, width, height, size * 0.006).map((value) => smoothStep(value, 0.1, 0.4))
+  const skinAround = (spread: number): Values => {
+    const lit = blurred(
+      light.map((value, at) => value * parts.skin[at]!),
+      width,
+      height,
+      size * spread,
+    )
+    return combine(
+      lit,
+      blurred(parts.skin, width, height, size * spread),
+      (sum, weight) => sum / Math.max(0.05, weight),
+    )
+  }
+  const [close, wide] = [skinAround(0.018), skinAround(0.06)]
   const result = copyOf(picture)
   // Colour is evened more than light.
   const tints = planesOf(picture).map((plane) =>
@@ -35,6 +62,7 @@ export function youngSkin(
     ),
   )
   const cover = blurred(parts.allSkin, width, height, size * 0.03)
+  const usual = tintOf(parts.skinColour)
   const cheeks = new Float32Array(light.length)
   for (const index of [50, 280]) {
     const soft = spot(width, height, face.from(index, index === 50 ? 0.07 : -0.07, 0.06), size * 0.13, size * 0.1)
@@ -45,23 +73,31 @@ export function youngSkin(
     parts.skin,
   ).spread
   for (let at = 0; at < light.length; at++) {
-    const share = parts.allSkin[at]! * (1 - (hairs ? smoothStep(hairs[at]!, 0.08, 0.4) : 0))
+    // What is far darker than the skin around it is the frame of glasses, or a lash.
+    const isSkin = smoothStep(light[at]! / (close[at]! + 0.01), 0.27, 0.45) * (1 - worn[at]!)
+    const share = parts.allSkin[at]! * isSkin * (1 - (hairs ? smoothStep(hairs[at]!, 0.08, 0.4) : 0))
     if (share > 0.004) {
-      const fold = pores[at]! - even[at]!
+      // Below the eyes and beside the nose whole valleys fill up, and what is left beside them is smooth.
+      const calm = mix(even[at]!, close[at]!, folds[at]! * 0.8)
+      const filled = Math.max(0, Math.min(wide[at]!, calm * 1.5) - calm) * folds[at]! * 0.65
+      const fold = (pores[at]! - calm) * mix(1, 0.15, folds[at]!)
       const fine = light[at]! - pores[at]!
       // Thin deep lines are no pores.
-      const pore = fineSpread * 1.6 * Math.tanh(fine / (fineSpread * 1.6))
-      const value = even[at]! + fold * (fold < 0 ? 0.25 : 0.5) + pore * 0.85
+      const most = fineSpread * mix(1.6, fine < 0 ? 0.5 : 1, folds[at]!)
+      const pore = most * Math.tanh(fine / most)
+      const value = calm + filled + fold * (fold < 0 ? 0.2 : 0.5) + pore * 0.85
       const gain = mix(1, (value + 0.01) / (light[at]! + 0.01), share * young) * (1 + 0.035 * young * share)
       for (const [index, plane] of planesOf(result).entries()) {
-        const tint = tints[index]![at]! / Math.max(0.05, cover[at]!)
-        const calm = mix(
+        // Blood that shows through in patches goes as well.
+        const tint = mix(tints[index]![at]! / Math.max(0.05, cover[at]!), usual[index]!, 0.35)
+        const clean = mix(
           plane[at]!,
           tint * (light[at]! + 0.02),
-          share * young * 0.55 * smoothStep(cover[at]!, 0.5, 0.9),
+          // What gets much lighter would show the red of its shade.
+          share * young * clamp(0.55 + (gain - 1) * 2) * smoothStep(cover[at]!, 0.5, 0.9),
         )
-        const rose = cheeks[at]! * parts.skin[at]! * young * [0.016, -0.014, -0.006][index]!
-        plane[at] = clamp(calm * gain * (1 + rose))
+        const rose = cheeks[at]! * parts.skin[at]! * young * [0.008, -0.007, -0.003][index]!
+        plane[at] = clamp(clean * gain * (1 + rose))
       }
     }
     const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * young
@@ -71,6 +107,19 @@ export function youngSkin(
     result.blue[at] = clamp(result.blue[at]! * (1 - lip * 0.02 + eye * 0.1))
   }
   return result
+}
+
+/** Where the years leave bags, folds and lines, from 0 to 1. */
+function foldsOf(face: FaceStudy, width: number, height: number): Values {
+  const [places, form] = [placesOf(face.landmarks, width, height, face.size * 0.015), oldForm()]
+  const on = (values: Values, at: number) =>
+    Math.abs(readSoft(values, form.width, form.height, places.x[at]!, places.y[at]!))
+  const deep = places.inside.map((inside, at) =>
+    inside < 0.01
+      ? 0
+      : inside * Math.max(smoothStep(on(form.flesh, at), 0.001, 0.005), smoothStep(on(form.lines, at), 0, 0.0003)),
+  )
+  return blurred(deep, width, height, face.size * 0.035).map((value) => smoothStep(value, 0.03, 0.35))
 }
 
 /** Grey hair gets the colour of the brows back; other hair only a little more of its own. */
@@ -95,7 +144,22 @@ function youngHair(sitter: Ageing, picture: Picture, young: number): Picture {
     for (const plane of planesOf(result))
       plane[at] = clamp(plain + (plane[at]! - plain) * (1 + 0.08 * share) + 0.02 * share * plain)
   }
-  return result
+  return withoutSilver(sitter, result, young)
+}
+
+/** The first white hairs of a beard get the colour of the others. */
+function withoutSilver({ study: { light }, face, beard }: Ageing, picture: Picture, young: number): Picture {
+  if (!beard) return picture
+  const even = blurred(light, picture.width, picture.height, face.size * 0.012)
+  const tint = tintOf(beard.colour)
+  for (let at = 0; at < light.length; at++) {
+    const share = beard.mask[at]! * beard.zone[at]! * young * smoothStep(light[at]! / (even[at]! + 0.01), 1, 1.25)
+    if (share < 0.01) continue
+    const plain = mix(light[at]!, even[at]!, 0.75)
+    for (const [index, plane] of planesOf(picture).entries())
+      plane[at] = mix(plane[at]!, plain * tint[index]!, share * 0.8)
+  }
+  return picture
 }
 
 const youngTone: Colour = [0.27, 0.19, 0.14]
@@ -116,17 +180,19 @@ function withYoungBeard({ study: { light }, face, mask: { beard } }: Ageing, pic
   return picture
 }
 
-/** Fuller cheeks and lips, a short firm jaw, open eyes. */
-function youngShape({ picture }: Study, face: FaceStudy, young: number): Warp {
+/** Fuller cheeks and lips, a short firm jaw, open eyes below high brows, and a man's hair comes down to where it was. */
+function youngShape({ study: { picture }, face, isMan }: Ageing, young: number): Warp {
   const sides = [-1, 1].flatMap((side) => {
     const of = (one: number, other: number) => (side < 0 ? one : other)
     return [
-      pull(face, of(150, 379), 0.12, -side * 0.022 * young, -0.026 * young),
-      pull(face, of(172, 397), 0.1, -side * 0.014 * young, -0.012 * young),
-      pull(face, of(205, 425), 0.12, side * 0.016 * young, -0.014 * young),
-      pull(face, of(61, 291), 0.05, 0, -0.008 * young),
-      pull(face, of(129, 358), 0.05, -side * 0.01 * young, 0),
-      swell(face, of(159, 386), 0.12, 0.08, 1 + 0.045 * young, 1 + 0.075 * young),
+      pull(face, of(150, 379), 0.12, -side * 0.06 * young, -0.06 * young),
+      pull(face, of(172, 397), 0.1, -side * 0.035 * young, -0.03 * young),
+      pull(face, of(205, 425), 0.12, side * 0.02 * young, -0.035 * young),
+      pull(face, of(61, 291), 0.05, 0, -0.02 * young),
+      pull(face, of(129, 358), 0.05, -side * 0.024 * young, 0),
+      pull(face, of(70, 300), 0.08, 0, -0.04 * young),
+      pull(face, of(67, 297), 0.2, 0, (isMan ? 0.14 : 0) * young),
+      swell(face, of(159, 386), 0.12, 0.08, 1 + 0.08 * young, 1 + 0.16 * young),
     ]
   })
   return reshaped(
@@ -135,9 +201,9 @@ function youngShape({ picture }: Study, face: FaceStudy, young: number): Warp {
     picture.height,
     together(
       ...sides,
-      swell(face, 13, 0.16, 0.07, 1, 1 + 0.13 * young),
-      pull(face, 152, 0.14, 0, -0.02 * young),
-      pull(face, 4, 0.07, 0, -0.012 * young),
+      swell(face, 13, 0.16, 0.07, 1, 1 + 0.14 * young),
+      pull(face, 152, 0.14, 0, -0.024 * young),
+      pull(face, 4, 0.07, 0, -0.014 * young),
     ),
   )
 }

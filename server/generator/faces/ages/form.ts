@@ -1,0 +1,270 @@
+import { canon } from '@server/generator/characters/face'
+import { faceStudy } from '@server/generator/faces/study'
+import { curve } from '@server/generator/faces/wrinkles'
+import type { Values } from '@server/generator/pixels/picture'
+import { noiseFrom, randomFrom } from '@server/generator/pixels/random'
+import { blurred } from '@server/generator/pixels/values'
+import type { Point } from '@server/generator/pixels/warp'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
+
+/*
+ * What the years add to a face, as flesh that stands out or sinks in on a plain head seen from the front. There it always
+ * lies in the same places; the landmarks of a photo carry it over to every face and pose. All lengths are shares of the
+ * way from ear to ear.
+ */
+
+/** Places of the plan for one length from ear to ear. */
+const scale = 480
+const [left, top] = [-0.56, -0.69]
+const [width, height] = [Math.round(1.12 * scale), Math.round(1.28 * scale)]
+
+export interface Form {
+  /** Bags, folds and hanging cheeks. */
+  flesh: Values
+  /** Wrinkles. */
+  lines: Values
+  width: number
+  height: number
+  scale: number
+}
+
+/** Where the plain face's points lie on the plan. */
+export const plan: readonly Point[] = (() => {
+  const face = faceStudy(Float32Array.from(canon.points.flatMap(([x, y, z]) => [x, -y, -z])))
+  return canon.points.map(([x, y]) => ({
+    x: ((x - face.centre.x) / face.size - left) * scale,
+    y: ((-y - face.centre.y) / face.size - top) * scale,
+  }))
+})()
+
+type Profile = (away: number, along: number) => number
+
+/** Adds a profile along a line; `away` grows to the left of its way. */
+function drawn(to: Values, line: readonly (readonly [number, number])[], reach: number, profile: Profile): void {
+  const points = curve(
+    line.map(([x, y]) => ({ x: (x - left) * scale, y: (y - top) * scale })),
+    3,
+  )
+  const far = reach * scale
+  const nearest = new Map<number, [squared: number, away: number, along: number]>()
+  for (let index = 0; index + 1 < points.length; index++) {
+    const [a, b] = [points[index]!, points[index + 1]!]
+    const [dx, dy] = [b.x - a.x, b.y - a.y]
+    const long = Math.hypot(dx, dy) || 1
+    for (
+      let y = Math.max(0, Math.floor(Math.min(a.y, b.y) - far));
+      y <= Math.min(height - 1, Math.max(a.y, b.y) + far);
+      y++
+    )
+      for (
+        let x = Math.max(0, Math.floor(Math.min(a.x, b.x) - far));
+        x <= Math.min(width - 1, Math.max(a.x, b.x) + far);
+        x++
+      ) {
+        const t = clamp(((x - a.x) * dx + (y - a.y) * dy) / (long * long))
+        const [ox, oy] = [x - a.x - dx * t, y - a.y - dy * t]
+        const squared = ox * ox + oy * oy
+        if (squared > far * far) continue
+        const at = y * width + x
+        const before = nearest.get(at)
+        if (before && before[0] <= squared) continue
+        const side = (dy * (x - a.x) - dx * (y - a.y)) / long < 0 ? -1 : 1
+        nearest.set(at, [squared, (side * Math.sqrt(squared)) / scale, (index + t) / (points.length - 1)])
+      }
+  }
+  for (const [at, [, away, along]] of nearest) to[at]! += profile(away, along)
+}
+
+/** Flesh that ends at a line and hangs over it: full right beside it, less farther up. */
+const hanging =
+  (deep: number, edge: number, reach: number, from = 0.15, until = 0.8): Profile =>
+  (away, along) => {
+    const ends = smoothStep(along, 0, from) * smoothStep(along, 1, until)
+    const over = smoothStep(away, -edge, edge) * Math.exp(-((Math.max(0, away) / reach) ** 2))
+    const groove = -0.25 * Math.exp(-((away / (edge * 1.6)) ** 2))
+    return deep * ends * (over + groove)
+  }
+
+/** Skin that folds in itself: a narrow valley between two soft cushions, deep in some places and gone in others. */
+const wrinkle = (deep: number, wide: number, seed: number): Profile => {
+  const noise = noiseFrom(seed)
+  return (away, along) => {
+    const strength = smoothStep(along, 0, 0.35) * smoothStep(along, 1, 0.6) * (0.15 + 1.3 * noise(along * 4, seed))
+    const shift = away + (noise(along * 4, 3.3) - 0.5) * wide * 1.1
+    return deep * strength * (0.35 * Math.exp(-((shift / (wide * 3.2)) ** 2)) - Math.exp(-((shift / wide) ** 2)))
+  }
+}
+
+let form: Form | undefined
+
+/** Always the same, so it is drawn once. */
+export function oldForm(): Form {
+  form ??= drawnForm()
+  return form
+}
+
+const seed = 7
+
+function drawnForm(): Form {
+  const flesh = new Float32Array(width * height)
+  const lines = new Float32Array(width * height)
+  const random = randomFrom(seed)
+  const near = (value: number, by: number) => value + (random() - 0.5) * by
+  const dome = (u: number, v: number, wide: number, tall: number, high: number) => {
+    for (let y = 0; y < height; y++)
+      for (let x = 0; x < width; x++) {
+        const away = ((x / scale + left - u) / wide) ** 2 + ((y / scale + top - v) / tall) ** 2
+        if (away < 9) flesh[y * width + x]! += high * Math.exp(-away)
+      }
+  }
+  for (const side of [-1, 1]) {
+    const on = (...points: [number, number][]) => points.map(([u, v]): [number, number] => [u * side, v])
+    // What lies left of a line on one half lies right of it on the other.
+    const mirrored =
+      (profile: Profile): Profile =>
+      (away, along) =>
+        profile(side * away, along)
+    const own = near(1, 0.25)
+    // The cheek over the fold from the nose to the mouth.
+    drawn(
+      flesh,
+      on([0.114, -0.04], [0.136, 0.015], [0.168, 0.075], [0.195, 0.135], [0.21, 0.195], [0.21, 0.26]),
+      0.2,
+      mirrored(hanging(0.019 * own, 0.026, 0.12, 0.3, 0.35)),
+    )
+    // From the corner of the mouth to the jaw.
+    drawn(
+      flesh,
+      on([0.172, 0.225], [0.19, 0.28], [0.196, 0.34], [0.188, 0.4], [0.17, 0.45]),
+      0.15,
+      mirrored(hanging(0.01 * own, 0.022, 0.07, 0.4, 0.3)),
+    )
+    // The bag below the eye.
+    drawn(
+      flesh,
+      on([0.112, -0.2], [0.14, -0.152], [0.19, -0.124], [0.245, -0.124], [0.3, -0.16]),
+      0.1,
+      mirrored(hanging(0.0145 * own, 0.0135, 0.042, 0.3, 0.3)),
+    )
+    // The upper lid, which hangs most over the outer corner.
+    drawn(
+      flesh,
+      on([0.15, -0.275], [0.21, -0.279], [0.27, -0.258], [0.32, -0.213]),
+      0.08,
+      mirrored(hanging(0.011, 0.007, 0.03, 0.5, 0.8)),
+    )
+    // Cheeks and temples lose their fat.
+    dome(0.34 * side, 0.1, 0.075, 0.1, -0.012)
+    dome(0.43 * side, -0.36, 0.05, 0.09, -0.014)
+    // Rays beside the eye, and thin skin below it.
+    for (let ray = 0; ray < 5; ray++) {
+      const angle = -0.62 + ray * 0.3 + near(0, 0.1)
+      const long = near(0.085, 0.04)
+      const start = 0.022 + 0.012 * random()
+      const of = (far: number, bend: number): [number, number] => [
+        0.312 + Math.cos(angle + bend) * far,
+        -0.222 + Math.sin(angle + bend) * far,
+      ]
+      drawn(
+        lines,
+        on(of(start, 0), of(start + long * 0.5, 0.05), of(start + long, 0.18)),
+        0.02,
+        wrinkle(0.0032, 0.0046, seed + ray * 7 + side),
+      )
+    }
+    for (let row = 0; row < 4; row++) {
+      const low = row * 0.013
+      drawn(
+        lines,
+        on(
+          [0.135 + row * 0.01, -0.186 + low],
+          [0.2, -0.178 + low],
+          [0.265, -0.19 + low],
+          [0.31 + row * 0.012, -0.205 + low * 1.4],
+        ),
+        0.015,
+        wrinkle(0.0011, 0.003, seed + 40 + row * 5 + side),
+      )
+    }
+  }
+  // Each furrow of the forehead is a few shorter ones that run beside each other for a while.
+  for (let row = 0; row < 4; row++) {
+    const v = -0.42 - row * 0.05 + near(0, 0.012)
+    for (let part = 0; part < 4; part++) {
+      const [from, until] = [-0.31 + part * 0.14 + near(0, 0.05), -0.04 + part * 0.13 + near(0, 0.06)]
+      const bow = (u: number, off: number): [number, number] => [
+        u,
+        v + off + 0.008 * Math.cos(Math.min(Math.abs(u), 0.3) * 21) + u * u * 0.3,
+      ]
+      const lean = near(0, 0.012)
+      drawn(
+        lines,
+        [
+          bow(from, -lean),
+          bow(mix(from, until, 0.35), near(0, 0.004)),
+          bow(mix(from, until, 0.7), near(0, 0.004)),
+          bow(until, lean),
+        ],
+        0.03,
+        wrinkle((0.0021 - row * 0.0001) * near(1, 0.8), near(0.0052, 0.0024), seed + 90 + row * 4 + part),
+      )
+    }
+  }
+  return {
+    flesh: blurred(flesh, width, height, 0.007 * scale),
+    lines: blurred(lines, width, height, 0.0015 * scale),
+    width,
+    height,
+    scale,
+  }
+}
+
+/** For every pixel of a photo its place on the plan, and how surely it lies on the face. */
+export interface Places {
+  x: Values
+  y: Values
+  inside: Values
+}
+
+export function placesOf(landmarks: Float32Array, wide: number, tall: number, even: number): Places {
+  const [x, y, inside] = [0, 1, 2].map(() => new Float32Array(wide * tall)) as [Values, Values, Values]
+  for (let first = 0; first < canon.triangles.length; first += 3) {
+    const corners = canon.triangles.slice(first, first + 3)
+    const [a, b, c] = corners.map((index) => ({ x: landmarks[index * 3]!, y: landmarks[index * 3 + 1]! })) as [
+      Point,
+      Point,
+      Point,
+    ]
+    const whole = around(a, b, c)
+    // What looks away from the viewer is hidden.
+    if (whole * front <= 0) continue
+    for (
+      let row = Math.max(0, Math.ceil(Math.min(a.y, b.y, c.y)));
+      row <= Math.min(tall - 1, Math.max(a.y, b.y, c.y));
+      row++
+    )
+      for (
+        let column = Math.max(0, Math.ceil(Math.min(a.x, b.x, c.x)));
+        column <= Math.min(wide - 1, Math.max(a.x, b.x, c.x));
+        column++
+      ) {
+        const s = ((column - a.x) * (c.y - a.y) - (c.x - a.x) * (row - a.y)) / whole
+        const t = ((b.x - a.x) * (row - a.y) - (column - a.x) * (b.y - a.y)) / whole
+        if (s < -0.001 || t < -0.001 || s + t > 1.001) continue
+        const at = row * wide + column
+        const [p, q, r] = corners.map((index) => plan[index]!) as [Point, Point, Point]
+        x[at] = p.x * (1 - s - t) + q.x * s + r.x * t
+        y[at] = p.y * (1 - s - t) + q.y * s + r.y * t
+        inside[at] = 1
+      }
+  }
+  // Between two triangles the plan would bend like paper.
+  const cover = blurred(inside, wide, tall, even)
+  const smooth = (values: Values) => blurred(values, wide, tall, even).map((value, at) => value / (cover[at]! + 1e-4))
+  return { x: smooth(x), y: smooth(y), inside: cover.map((value) => smoothStep(value, 0.55, 0.98)) }
+}
+
+/** Twice the area of a triangle, below 0 where its corners run the other way round. */
+const around = (a: Point, b: Point, c: Point): number => (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y)
+/** The way round of what is seen. */
+const front = around(...(canon.triangles.slice(0, 3).map((index) => plan[index]!) as [Point, Point, Point]))
