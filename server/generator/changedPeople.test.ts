@@ -12,7 +12,7 @@ describe('changed people', () => {
     const swap = await made({
       route: '/image/faceswap_single',
       inputs: { image: at('face.png'), target: at('people.png') },
-      parameters: { face_center_points: '285,105' },
+      parameters: { face_center_points: '62,207' },
     })
     const [before, after] = await Promise.all(
       [at('people.png'), swap.file].map((file) => sharp(file).removeAlpha().raw().toBuffer()),
@@ -23,7 +23,7 @@ describe('changed people', () => {
         for (let x = left; x < right; x++) sum += Math.abs(before![(y * 480 + x) * 3]! - after![(y * 480 + x) * 3]!)
       return sum
     }
-    expect([difference(200, 400) > 20_000, difference(0, 150)]).toEqual([true, 0])
+    expect([difference(0, 150) > 20_000, difference(200, 400)]).toEqual([true, 0])
   })
 
   it('stay the same where a sentence in the chat names something else, and what it could not do is told', async () => {

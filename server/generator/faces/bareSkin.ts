@@ -27,7 +27,7 @@ export function bareSkin(study: Study, face: FaceStudy, parts: SeenParts, clean:
     height: Math.min(picture.height, Math.ceil(centre.y + size * 1.3)) - y,
   }
   const count = box.width * box.height
-  const { facing, inside } = facingIn(study, face, box)
+  const { facing, inside } = facingIn(face, picture.width, picture.height, box)
   const known = new Float32Array(count)
   const sources = planesOf(picture).map(() => new Float32Array(count))
   for (let row = 0, at = 0; row < box.height; row++) {
@@ -62,13 +62,14 @@ export function bareSkin(study: Study, face: FaceStudy, parts: SeenParts, clean:
 }
 
 /** Where each place of the skin looks: to the right, up, and at the viewer. Beyond the face its edge goes on. */
-function facingIn(
-  { picture }: Study,
+export function facingIn(
   face: FaceStudy,
+  pictureWidth: number,
+  pictureHeight: number,
   { x, y, width, height }: Box,
 ): { facing: readonly [Values, Values, Values]; inside: Values } {
-  const { relief, cover } = reliefOf(face, picture.width, picture.height)
-  const cut = (values: Values) => cutValues(values, picture.width, picture.height, x, y, width, height)
+  const { relief, cover } = reliefOf(face, pictureWidth, pictureHeight)
+  const cut = (values: Values) => cutValues(values, pictureWidth, pictureHeight, x, y, width, height)
   const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
   const inside = even(cut(cover), 0.02)
   const heights = even(cut(relief), 0.02).map((value, at) => value / (inside[at]! + 1e-3))

@@ -370,7 +370,12 @@ interface PlacedPerson {
   box: Box
 }
 
-async function placedPerson(photo: string | Picture, point: Point | undefined, frame: Frame): Promise<PlacedPerson> {
+/** For whoever changes the photo itself, in all its detail. */
+export async function placedPerson(
+  photo: string | Picture,
+  point: Point | undefined,
+  frame: Frame,
+): Promise<PlacedPerson> {
   const { key, open } = await contentOf(photo)
   const size = await new Findings(memories.of(key)).get('heads', async () => {
     const picture = await open()

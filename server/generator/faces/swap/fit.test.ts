@@ -15,7 +15,6 @@ const faceWith = (change: (place: Place) => Place): FaceStudy =>
   )
 
 const plain = faceWith((point) => point)
-const chinY = canon.points[place.chin]![1]
 const lipsY = (canon.points[13]![1] + canon.points[14]![1]) / 2
 /** All below the upper lip hangs lower. */
 const laughing = faceWith(([x, y, z]) => [x, y < lipsY ? y - 1.5 : y, z])
@@ -27,17 +26,20 @@ it('closes the mouth of a head that laughs, and opens a closed one', () => {
   expect(gapIn(fittedOnto(laughing, plain))).toBeGreaterThan(gaps[1] * 0.85)
 })
 
-it('brings the form of the jaw, but leaves temples and forehead below their hair', () => {
-  const broad = faceWith(([x, y, z]) => [x * (y < 0 ? 1 + (0.25 * y) / chinY : 1), y, z])
-  const places = fittedOnto(broad, plain)
-  const widthOf = (at: (index: number) => { x: number }, left: number, right: number) => at(right).x - at(left).x
-  const jaw = [place.leftJaw, place.rightJaw] as const
-  const [narrow, wide] = [plain, broad].map((face) => widthOf(face.at, ...jaw)) as [number, number]
-  expect(widthOf((index) => places[index]!, ...jaw)).toBeGreaterThan(narrow + (wide - narrow) * 0.4)
-  for (const index of [127, 356, place.top]) {
+it('leaves a head its outline, and spreads the features of a narrow face over a broad one', () => {
+  const narrow = faceWith(([x, y, z]) => [x * 0.85, y, z])
+  const places = fittedOnto(narrow, plain)
+  for (const index of [127, 356, place.top, place.leftJaw, place.rightJaw, place.chin]) {
     expect(places[index]!.x).toBeCloseTo(plain.at(index).x, 0)
     expect(places[index]!.y).toBeCloseTo(plain.at(index).y, 0)
   }
+  const eyes = (at: (index: number) => { x: number }) => at(place.rightEyeInner).x - at(place.leftEyeInner).x
+  expect(eyes((index) => places[index]!)).toBeGreaterThan(eyes(narrow.at) * 1.05)
+})
+
+it('leaves the mouth of a bearded head where it is', () => {
+  const places = fittedOnto(laughing, plain, true)
+  for (const index of [13, 14, 61, 291]) expect(places[index]!.y).toBeCloseTo(plain.at(index).y, 0)
 })
 
 it('lets nobody squint who looked aside: both eyes look where the head looked', () => {

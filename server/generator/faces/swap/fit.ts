@@ -5,13 +5,13 @@ import type { Point } from '@server/generator/pixels/warp'
 import { placesOn, poseOf } from '@server/generator/portraits/pose'
 import { minus, plus, times, type Vec } from '@server/generator/render/vector'
 import { irises } from '@/engine/vision/faceDetails'
-import { mix, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /**
- * Where each landmark of the one comes to lie on the other's head, as that is turned. With the face go its smile and the
- * form of cheeks and jaw; temples and forehead stay below the hair that grows there.
+ * Where each landmark of the one comes to lie on the other's head, as that is turned. The head keeps its
+ * outline; `keepsMouth` leaves it all below the nose, too.
  */
-export function fittedOnto(from: FaceStudy, to: FaceStudy): Point[] {
+export function fittedOnto(from: FaceStudy, to: FaceStudy, keepsMouth = false): Point[] {
   const [own, there] = [featuresOf(from.landmarks), featuresOf(to.landmarks)]
   const { axes, scale } = poseOf(to.landmarks)
   const inPhoto = ([x, y, z]: Vec): Point => {
@@ -20,29 +20,42 @@ export function fittedOnto(from: FaceStudy, to: FaceStudy): Point[] {
   }
   const awayFrom = (outline: readonly number[], { x, y }: Point) =>
     Math.min(...outline.map((index) => Math.hypot(to.at(index).x - x, to.at(index).y - y))) / to.size
-  const eyes = to.at(168)
+  const straight = placesOn(poseOf(from.landmarks), from.landmarks)
+  // On a broad head the features of a narrow face would sit in the middle of it like a mask.
+  const widthOf = (places: readonly Vec[]) => places[454]![0] - places[234]![0] + places[397]![0] - places[172]![0]
+  const larger = clamp((widthOf(placesOn(poseOf(to.landmarks), to.landmarks)) / widthOf(straight)) ** 0.7, 0.9, 1.15)
+  const nose = to.at(195)
   const places = own.map((feature, index) => {
     const point = to.at(index)
-    const below = ((point.x - eyes.x) * to.down.x + (point.y - eyes.y) * to.down.y) / to.size
     const inside = smoothStep(awayFrom(oval, point), 0.02, 0.2)
-    const share = mix(jawShare * smoothStep(below, 0, 0.35), ownShare, inside)
+    const share = ownShare * inside
     const away = inPhoto(minus(feature, there[index]!))
-    return { x: point.x + away.x * share, y: point.y + away.y * share }
+    const place = { x: point.x + away.x * share, y: point.y + away.y * share }
+    const scale = mix(1, larger, inside)
+    return { x: nose.x + (place.x - nose.x) * scale, y: nose.y + (place.y - nose.y) * scale }
   })
+  if (keepsMouth) {
+    const nose = to.at(2)
+    return places.map((place, index) => {
+      const point = to.at(index)
+      const below = ((point.x - nose.x) * to.down.x + (point.y - nose.y) * to.down.y) / to.size
+      const share = smoothStep(below, 0, 0.07)
+      return { x: mix(place.x, point.x, share), y: mix(place.y, point.y, share) }
+    })
+  }
   // Features are smooth, but lips are closed or open.
   const around = [...lips, ...mouth]
-  const straight = placesOn(poseOf(from.landmarks), from.landmarks)
   const middle = centreOf(around.map((index) => places[index]!))
   const centre = times(around.map((index) => straight[index]!).reduce(plus), 1 / around.length)
   return places.map((place, index) => {
     const share = smoothStep(awayFrom(around, to.at(index)), 0.15, 0.03)
-    const away = inPhoto(minus(straight[index]!, centre))
+    const away = inPhoto(times(minus(straight[index]!, centre), larger))
     return { x: mix(place.x, middle.x + away.x, share), y: mix(place.y, middle.y + away.y, share) }
   })
 }
 
-/** So much of a face's own proportions is left, and of its outline: ears and neck are the head's. */
-const [ownShare, jawShare] = [0.95, 0.75]
+/** So much of a face's own proportions is left; its outline is the head's. */
+const ownShare = 0.95
 
 /** Corners of each eye, and the middle of its iris with one place on the rim. */
 const eyes = [
@@ -50,9 +63,16 @@ const eyes = [
   { outer: 263, inner: 362, iris: 473, rim: [474, 475, 476, 477] },
 ] as const
 
+/** Where an iris lies between the corners of its eye, in shares of the way from the outer to the inner one. */
+interface Look {
+  share: number
+  below: number
+  width: number
+}
+
 /** The head goes on looking where it looks: irises lie between the corners as they did there. */
 export function gazeOnto(from: FaceStudy, to: FaceStudy, places: Point[]): { from: Point; to: Point }[] {
-  const along = (face: FaceStudy, { outer, inner, iris }: (typeof eyes)[number]) => {
+  const along = (face: FaceStudy, { outer, inner, iris }: (typeof eyes)[number]): Look => {
     const [start, end, middle] = [face.at(outer), face.at(inner), face.at(iris)]
     const [x, y] = [end.x - start.x, end.y - start.y]
     const squared = x * x + y * y
@@ -62,15 +82,20 @@ export function gazeOnto(from: FaceStudy, to: FaceStudy, places: Point[]): { fro
       width: Math.sqrt(squared),
     }
   }
-  return eyes.flatMap((eye) => {
+  // Eyes look the same way, and each pair has its own distance: measured one by one they would squint.
+  const [own, there] = [from, to].map((face) => eyes.map((eye) => along(face, eye))) as [Look[], Look[]]
+  const asideIn = ([left, right]: Look[]) => (left!.share - right!.share) / 2
+  const aside = clamp(asideIn(there) - asideIn(own), -0.25, 0.25)
+  return eyes.flatMap((eye, index) => {
     const { outer, inner, iris, rim } = eye
-    const [own, there] = [along(from, eye), along(to, eye)]
+    const { below, width, share: before } = own[index]!
+    const share = before + (index ? -aside : aside)
     const [start, end] = [places[outer]!, places[inner]!]
     const [x, y] = [end.x - start.x, end.y - start.y]
-    const middle = { x: start.x + x * there.share - y * own.below, y: start.y + y * there.share + x * own.below }
+    const middle = { x: start.x + x * share - y * below, y: start.y + y * share + x * below }
     const centre = from.at(iris)
     const radius = Math.max(...rim.map((index) => Math.hypot(from.at(index).x - centre.x, from.at(index).y - centre.y)))
-    const scale = Math.hypot(x, y) / own.width
+    const scale = Math.hypot(x, y) / width
     const ring = [0, 1, 2, 3, 4, 5, 6, 7].map((step) => {
       const [across, down] = [Math.cos((step * Math.PI) / 4) * radius, Math.sin((step * Math.PI) / 4) * radius]
       return {

@@ -2,11 +2,10 @@ import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { leftBrow, leftEye, lips, oval, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
 import type { OwnBeard } from '@server/generator/faces/ownBeard'
 import type { SeenParts } from '@server/generator/faces/seenParts'
-import { shaved } from '@server/generator/faces/shaving'
 import type { FaceStudy } from '@server/generator/faces/study'
+import { belowOf } from '@server/generator/faces/swap/areas'
 import { mirrored } from '@server/generator/faces/swap/fit'
 import { bareSkinBehind } from '@server/generator/faces/swap/spectacles'
-import { withSoftThroat } from '@server/generator/faces/swap/throat'
 import { mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { blurred, combine, merged, product } from '@server/generator/pixels/values'
@@ -39,7 +38,7 @@ function takenFrom(
   face: FaceStudy,
   { facial, hair, things }: Shown,
   glasses?: Values,
-  beard?: Pick<OwnBeard, 'hairs' | 'zone'> | null,
+  beard?: Pick<OwnBeard, 'hairs'> | null,
 ): Omit<Head, 'guessed'> {
   const { width, height } = picture
   const worn = glasses ? combine(things, glasses, (value, own) => value * (1 - own)) : besideEyes(picture, face, things)
@@ -49,13 +48,14 @@ function takenFrom(
   )
   const inside = (outline: readonly number[]) =>
     filled(width, height, pointsAt(face.landmarks, outline), face.size * 0.01)
-  // A thick beard passes for hair.
+  // A thick beard passes for hair, up to the ears.
+  const below = belowOf(face, 168, width)
   const bearded =
     beard &&
     merged(
       beard.hairs,
       inside(lips),
-      product(inside(oval), beard.zone).map((value) => smoothStep(value, 0.1, 0.5)),
+      inside(oval).map((value, at) => value * smoothStep(below(at), 0.12, 0.2)),
     )
   // Right beside its outline a face has the colour of what lies behind it.
   const whole = glasses ? merged(facial, glasses) : facial
@@ -105,18 +105,12 @@ function withoutStrands(picture: Picture, face: FaceStudy, hair: Values, beard =
   })
 }
 
-/** Glasses belong to a head as its hair does. Its beard makes room for a bare face, and goes on below another beard. */
-export async function wearingHead(person: KnownPerson, given: Head): Promise<Head> {
-  const { study, face } = person
-  const [parts, { eyeWear, beard }] = [await person.parts(), await person.appearance()]
-  const goesOn = !beard || given.beard.some((hairs) => hairs > 0.5)
-  const picture = goesOn
-    ? study.picture
-    : withSoftThroat(shaved(study, face, parts, 5, beard), face, parts.allSkin, beard.hairs)
-  return wearingFrom(picture, face, parts, eyeWear?.mask, beard?.hairs)
+/** Glasses belong to a head as its hair does. */
+export async function wearingHead(person: KnownPerson): Promise<Head> {
+  const { eyeWear, beard } = await person.appearance()
+  return wearingFrom(person.study.picture, person.face, await person.parts(), eyeWear?.mask, beard?.hairs)
 }
 
-/** `beard` is where the head has or had one: nothing there tells the light on its skin. */
 function wearingFrom(
   picture: Picture,
   face: FaceStudy,

@@ -1,3 +1,4 @@
+import { facingIn } from '@server/generator/faces/bareSkin'
 import { lips, nose as noseOutline } from '@server/generator/faces/landmarks'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
 import { areaOf, skinOf } from '@server/generator/faces/swap/areas'
@@ -11,59 +12,66 @@ import {
   statisticsOf,
   stretchedValues,
 } from '@server/generator/pixels/values'
-import { mix, smoothStep } from '@/platform/numbers'
+import { mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** Where two faces lie on each other. */
 export interface Meeting {
   /** The new one shows skin. */
   shown: Values
-  /** Both do. */
-  bare: Values
+  /** The old one does. */
+  there: Values
 }
 
-/** A face and the light that falls on it. */
-export interface LitFace {
-  light: Values
-  /** How bright the skin is around each place. */
+/** Skin and the light on it, without marks and lines. */
+export interface LitSkin {
+  /** How bright it is around each place. */
   level: Values
-  /** The colour of the skin around each place, as shares of its brightness. */
+  /** Its colour there, as shares of its brightness. */
   tints: Values[]
 }
 
 /** So wide is a face where its light is measured: light is broad, and a small picture tells it. */
 const lightSize = 160
 
-/**
- * A look at the skin around each place, in shares of the face, and how much it counts within the face and at its edge. On
- * cheeks a shade is mostly that of hair, leaves or a lamp.
- */
-type Look = readonly [spread: number, within: number, atEdge: number, onCheeks?: number]
+/** A look at the skin around each place, in shares of the face, and how much it counts in the middle of the face. */
+type Look = readonly [spread: number, within: number]
 
-/** Broad looks leave a nose its own shade. At the edge, where one skin goes over into the other, both have to agree. */
-const lightLooks: readonly Look[] = [
-  [0.4, 1, 1],
-  [0.2, 1, 1],
-  [0.11, 0.6, 1, 1],
-  [0.06, 0, 1, 0.7],
-  [0.03, 0, 1],
+/** What the rule leaves of shades on cheeks is mostly that of hair or leaves; a nose keeps its own. */
+const lightLooks: readonly (readonly [...Look, onNose: number])[] = [
+  [0.4, 1, 0.8],
+  [0.2, 0.8, 0.4],
+  [0.11, 0.5, 0],
+  [0.06, 0, 0],
+  [0.03, 0, 0],
 ]
 /** Blush, make-up and coloured lamps stay behind. */
-const colourLooks: readonly Look[] = [
-  [0.4, 1, 1],
-  [0.2, 1, 1],
-  [0.1, 1, 1],
-  [0.05, 0.7, 1],
-  [0.03, 0, 1],
+const coloursHere: readonly Look[] = [
+  [0.4, 1],
+  [0.2, 1],
+  [0.1, 1],
+  [0.05, 0.4],
+  [0.03, 0],
+]
+/** The other face's cheeks and nose were elsewhere: they colour nothing. */
+const coloursThere: readonly Look[] = [
+  [0.4, 0.4],
+  [0.2, 0],
+  [0.1, 0],
+  [0.05, 0],
 ]
 
-/** Measures a new face and the one it will lie on, whose features are in the same places; `mask` is where it will be seen. */
+/**
+ * Measures a new face and the old one that it will lie on, whose features are in the same places; `mask` is where it will be
+ * seen. Light follows a rule, so that nothing of the old features comes along; at the edge, where one skin goes over into
+ * the other, both agree whatever the rule says.
+ */
 export function lampsOn(
   picture: Picture,
-  there: Picture,
+  old: Picture,
   face: FaceStudy,
-  { shown, bare }: Meeting,
+  { shown, there }: Meeting,
   mask: Values,
-): [LitFace, LitFace] {
+): [LitSkin, LitSkin] {
   const { width, height } = picture
   const scale = Math.min(1, lightSize / face.size)
   const [w, h] = [Math.ceil(width * scale), Math.ceil(height * scale)]
@@ -74,34 +82,106 @@ export function lampsOn(
 
   // Lipstick would colour the skin around it.
   const plain = combine(skinOf(study, w, h), areaOf(study, w, h)(lips, 1.3, 0.02), (skin, lip) => skin * (1 - lip))
-  const [own, both] = [shown, bare].map((where) => product(small(where), plain)) as [Values, Values]
-  const edge = even(small(mask), 0.05).map((value) => smoothStep(value, 0.97, 0.6))
-  const nose = areaOf(study, w, h)(noseOutline, 1.3, 0.03)
-  const levelOf = (values: Values, skin: Values, looks: readonly Look[]): Values => {
-    const known = product(values, skin)
-    const level = new Float32Array(w * h).fill(statisticsOf(values, skin).mean)
-    for (const [spread, within, atEdge, onCheeks = within] of looks) {
-      const [weight, sum] = [even(skin, spread), even(known, spread)]
-      for (let at = 0; at < level.length; at++) {
-        const trust = smoothStep(weight[at]!, 0.03, 0.4) * mix(mix(onCheeks, within, nose[at]!), atEdge, edge[at]!)
-        level[at] = mix(level[at]!, sum[at]! / (weight[at]! + 1e-4), trust)
+  const [own, other] = [product(small(shown), plain), product(small(there), plain)]
+  const both = product(own, other)
+  // The rims of glasses are no edge.
+  const closed = even(small(mask), 0.03).map((value) => smoothStep(value, 0.05, 0.3))
+  // On a turned head the nose reaches the edge of the face, but its shades are its own.
+  const nose = areaOf(study, w, h)(noseOutline, 1.5, 0.03)
+  const edge = even(closed, 0.06).map((value, at) => smoothStep(value, 0.99, 0.8) * (1 - nose[at]!))
+
+  const [light, lightThere] = [small(luminanceOf(picture)), small(luminanceOf(old))]
+  const { facing } = facingIn(study, w, h, { x: 0, y: 0, width: w, height: h })
+  const [from, to] = [ruleOf(light, own, facing), ruleOf(lightThere, other, facing)]
+  const lit = combine(
+    light,
+    combine(to, from, (one, two) => one / two),
+    (value, gain) => value * gain,
+  )
+  const [known, knownThere] = [product(lit, both), product(lightThere, both)]
+  const rest = new Float32Array(w * h).fill(
+    (statisticsOf(lightThere, both).mean + 0.005) / (statisticsOf(lit, both).mean + 0.005),
+  )
+  for (const [spread, onCheeks, onNose] of lightLooks) {
+    const [weight, sum, sumThere] = [even(both, spread), even(known, spread), even(knownThere, spread)]
+    for (let at = 0; at < rest.length; at++) {
+      const trust = smoothStep(weight[at]!, 0.03, 0.4) * mix(mix(onCheeks, onNose, nose[at]!), 1, edge[at]!)
+      rest[at] = mix(rest[at]!, (sumThere[at]! + 1e-4) / (sum[at]! + 1e-4), trust)
+    }
+  }
+
+  // Noses and cheeks are redder than the skin around them, and each face has its own.
+  const rim = product(other, edge)
+  const tintsOf = (one: Picture, sum: Values, skin: Values, usual: Values, looks: readonly Look[]): Values[] =>
+    planesOf(one).map((plane) => {
+      const hues = combine(small(plane), sum, (value, all) => (value + 0.005) / (all + 0.005))
+      const tint = new Float32Array(w * h).fill(statisticsOf(hues, usual).mean)
+      const [known, knownBoth] = [product(hues, skin), product(hues, both)]
+      for (const [spread, within] of looks) {
+        const [weight, sum] = [even(skin, spread), even(known, spread)]
+        const [weightBoth, sumBoth] = [even(both, spread), even(knownBoth, spread)]
+        for (let at = 0; at < tint.length; at++) {
+          const inner = smoothStep(weight[at]!, 0.03, 0.4) * within * (1 - edge[at]!)
+          const outer = smoothStep(weightBoth[at]!, 0.1, 0.6) * edge[at]!
+          tint[at] = mix(tint[at]!, sum[at]! / (weight[at]! + 1e-4), inner)
+          tint[at] = mix(tint[at]!, sumBoth[at]! / (weightBoth[at]! + 1e-4), outer)
+        }
+      }
+      return large(tint)
+    })
+  return [
+    { level: large(from), tints: tintsOf(picture, light, own, own, coloursHere) },
+    {
+      level: large(product(to, rest)),
+      tints: tintsOf(old, lightThere, other, sumOf(rim) > 20 ? rim : other, coloursThere),
+    },
+  ]
+}
+
+/** Light changes with where the skin looks, to the right, up and at the viewer: so many terms tell any lamps. */
+const termsOf = (x: number, y: number, z: number) => [1, x, y, z, x * y, x * x - y * y, x * z, y * z]
+
+/** How bright plain skin would be everywhere, by where it looks. Marks and shadows that don't fit the rule count little. */
+function ruleOf(light: Values, skin: Values, [right, up, front]: readonly [Values, Values, Values]): Values {
+  const usual = statisticsOf(light, skin).mean + 0.01
+  const places = Array.from(skin.keys()).filter((at) => skin[at]! > 0.05)
+  const all = places.reduce((sum, at) => sum + skin[at]!, 1e-6)
+  let shares = [usual, 0, 0, 0, 0, 0, 0, 0]
+  const valueAt = (at: number) =>
+    termsOf(right[at]!, up[at]!, front[at]!).reduce((sum, term, index) => sum + term * shares[index]!, 0)
+  for (let round = 0; round < 4; round++) {
+    const rows = shares.map((_, row) =>
+      shares.map((_, column) => (row && row === column ? (row < 4 ? 1e-3 : 3e-3) : 0)),
+    )
+    const sums = shares.map(() => 0)
+    for (const at of places) {
+      const off = round ? (light[at]! - valueAt(at)) / usual / 0.12 : 0
+      const weight = skin[at]! / all / (1 + off * off)
+      const terms = termsOf(right[at]!, up[at]!, front[at]!)
+      for (const [row, term] of terms.entries()) {
+        sums[row]! += weight * term * light[at]!
+        for (const [column, other] of terms.entries()) rows[row]![column]! += weight * term * other
       }
     }
-    return level
+    shares = solved(rows, sums)
   }
-  const known = even(both, 0.06).map((value) => smoothStep(value, 0.05, 0.4))
-  const litFace = (one: Picture, skin: Values): LitFace => {
-    const light = luminanceOf(one)
-    const broad = levelOf(small(light), skin, colourLooks)
-    const tints = planesOf(one).map((plane) =>
-      large(combine(levelOf(small(plane), skin, colourLooks), broad, (value, sum) => (value + 0.005) / (sum + 0.005))),
-    )
-    // The same places of both, or a dark corner of the one alone would pass for its lamp.
-    const level = levelOf(small(light), both, lightLooks)
-    if (skin === both) return { light, level: large(level), tints }
-    // Where the head had a beard it tells nothing: the new face's own shades would be what is left of it.
-    const alone = levelOf(small(light), own, lightLooks)
-    return { light, level: large(level.map((value, at) => mix(alone[at]!, value, known[at]!))), tints }
+  return light.map((_, at) => Math.max(valueAt(at), usual * 0.3))
+}
+
+/** Gauss; the rows are positive, so no pivot is needed. */
+function solved(rows: number[][], sums: number[]): number[] {
+  const size = sums.length
+  for (let k = 0; k < size; k++) {
+    for (let i = k + 1; i < size; i++) {
+      const by = rows[i]![k]! / rows[k]![k]!
+      for (let j = k; j < size; j++) rows[i]![j]! -= by * rows[k]![j]!
+      sums[i]! -= by * sums[k]!
+    }
   }
-  return [litFace(picture, own), litFace(there, both)]
+  const result = sums.slice()
+  for (let i = size - 1; i >= 0; i--) {
+    for (let j = i + 1; j < size; j++) result[i]! -= rows[i]![j]! * result[j]!
+    result[i]! /= rows[i]![i]!
+  }
+  return result
 }

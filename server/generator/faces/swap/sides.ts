@@ -44,14 +44,22 @@ export function evenlyLit(laid: Head, mirror: () => Head): Head {
       return y! * width + x!
     }),
   )
+  // One gain for all colours: dark skin has hardly any of its own left.
+  const gain = gains(light, luminanceOf(other.picture))
+  const soft = even(product(light, gain), 0.012)
+  const ridged = gain.map((value, at) => {
+    if (!ridge[at]) return value
+    const beside = Math.min(...steps.map((side) => Math.max(...side.map((step) => soft[at + step] ?? 0))))
+    return value * clamp((beside + 0.002) / (soft[at]! + 0.002), 1, 2.5) ** (share * ridge[at]!)
+  })
+  const lightBeside = even(luminanceOf(other.picture), 0.015)
   const [red, green, blue] = planesOf(picture).map((plane, channel) => {
-    const lit = combine(plane, gains(plane, planesOf(other.picture)[channel]!), (value, gain) => clamp(value * gain))
-    const soft = even(lit, 0.012)
-    return lit.map((value, at) => {
-      if (!ridge[at]) return value
-      const beside = Math.min(...steps.map((side) => Math.max(...side.map((step) => soft[at + step] ?? 0))))
-      const gain = clamp((beside + 0.002) / (soft[at]! + 0.002), 1, 2.5)
-      return clamp(value * gain ** (share * ridge[at]!))
+    // Deep shades have hardly any colour of their own left, or a wrong one.
+    const beside = even(planesOf(other.picture)[channel]!, 0.015)
+    return plane.map((value, at) => {
+      const bright = light[at]! * ridged[at]!
+      const hue = (beside[at]! + 0.002) / (lightBeside[at]! + 0.002)
+      return clamp(mix(value * ridged[at]!, bright * hue, smoothStep(ridged[at]!, 1.1, 1.6)))
     })
   }) as [Values, Values, Values]
   return { ...laid, picture: { width, height, red, green, blue } }
@@ -96,12 +104,23 @@ export function wholeOf(laid: Head, mirror: () => Head): Head {
     ...(features.length ? features : hiddenSide(dark, upper, inside, 0.08, 0.22)),
     ...hiddenSide(dark, lower, inside, 0.08, 0.22),
   )
+  return laidTogether(laid, other, taken)
+}
+
+/** The far half of a turned face is narrow and its nose hides it: on a head that shows more of it the near half does better. */
+export function withNearHalf(laid: Head, mirror: () => Head, farSide: number): Head {
+  const { width, height } = laid.picture
+  return laidTogether(laid, mirror(), besideMiddle(laid.face, width, height, farSide, 0.005))
+}
+
+function laidTogether(laid: Head, other: Head, taken: Values): Head {
+  const both = (one: Values, two: Values) => one.map((value, at) => mix(value, two[at]!, taken[at]!))
   return {
-    picture: blended(picture, other.picture, taken),
-    face,
-    covered: covered.map((value, at) => mix(value, other.covered[at]!, taken[at]!)),
-    beard: laid.beard.map((value, at) => mix(value, other.beard[at]!, taken[at]!)),
-    guessed: laid.guessed.map((value, at) => mix(value, other.guessed[at]!, taken[at]!)),
+    picture: blended(laid.picture, other.picture, taken),
+    face: laid.face,
+    covered: both(laid.covered, other.covered),
+    beard: both(laid.beard, other.beard),
+    guessed: both(laid.guessed, other.guessed),
   }
 }
 

@@ -1,7 +1,7 @@
 import { canon } from '@server/generator/characters/face'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { faceStudy } from '@server/generator/faces/study'
-import { checkTaken } from '@server/generator/faces/swap/suited'
+import { checkTaken, checkWearer } from '@server/generator/faces/swap/suited'
 import { expect, it } from 'vitest'
 
 const landmarks = Float32Array.from(canon.points.flatMap(([x, y, z]) => [200 + x * 12, 200 - y * 12, -z * 12]))
@@ -16,4 +16,26 @@ it('takes no face with a blurred mouth, unless it is a beard that hides it', asy
   await expect(checkTaken(personWith(0.55, null))).rejects.toMatchObject({ errorCode: 'face_hidden' })
   await expect(checkTaken(personWith(0.55, {}))).resolves.toBeUndefined()
   await expect(checkTaken(personWith(0.7, null))).resolves.toBeUndefined()
+})
+
+const headWith = (yaw: number, pitch: number) =>
+  ({
+    turn: yaw / 60,
+    photoSize: 200,
+    headTurn: () => ({ yaw, pitch, roll: 0 }),
+    study: { light: new Float32Array(9).fill(0.7) },
+    parts: async () => ({ skin: new Float32Array(9).fill(1) }),
+    impression: async () => ({ age: 30, male: 0 }),
+  }) as unknown as KnownPerson
+
+it.each([
+  ['both look into the camera', [4, -8], [-3, 2], undefined],
+  ['they look to different sides', [18, 0], [-20, 0], undefined],
+  ['the face is turned, but its near half shows all', [22, -5], [2, 0], undefined],
+  ['the head is turned far more than the face', [2, 0], [20, 0], 'head_turned'],
+  ['the head looks down', [2, 0], [5, -24], 'head_turned'],
+  ['the face is seen from the side', [35, 0], [25, 0], 'face_hidden'],
+] as const)('knows whom a face fits: %s', async (_name, from, to, errorCode) => {
+  const checked = checkWearer(headWith(from[0], from[1]), headWith(to[0], to[1]))
+  await (errorCode ? expect(checked).rejects.toMatchObject({ errorCode }) : expect(checked).resolves.toBeUndefined())
 })

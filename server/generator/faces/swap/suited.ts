@@ -37,17 +37,17 @@ function hasClosedEyes(face: FaceStudy): boolean {
 
 export async function checkWearer(taken: KnownPerson, person: KnownPerson): Promise<void> {
   if (await isChild(person)) throw childFace()
-  const [from, to] = [Math.abs(taken.turn), Math.abs(person.turn)]
-  if (to > 0.42 || to - from > 0.32) throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side.')
-  // The far side of a turned face is too narrow for a head that shows more of it.
-  if (from > 0.45 || from - to > 0.25) throw hiddenFace()
-  // Seen from above, a face has another nose and other eyes than from below.
-  if (Math.abs(taken.headTurn().pitch - person.headTurn().pitch) > 24) throw hiddenFace()
+  const [from, to] = [taken.headTurn(), person.headTurn()]
+  // Seen in a mirror, a head looks to the other side. No photo shows what a face is like from farther aside or above.
+  const [aside, down] = [Math.abs(to.yaw) - Math.abs(from.yaw), from.pitch - to.pitch]
+  if (Math.abs(person.turn) > 0.42 || aside > 13 || down > 18)
+    throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side.')
+  if (Math.abs(from.yaw) > 28 || down < -32) throw hiddenFace()
   // Brightened, a face that was hardly lit is noise.
   const [dim, bright] = [await brightSkinOf(taken), await brightSkinOf(person)]
   if (dim < 0.5 && bright > dim * 1.4) throw hiddenFace()
   // Much enlarged, so few pixels are a blur among sharp hair.
-  if (taken.photoSize < Math.min(95, person.photoSize * 0.6))
+  if (taken.photoSize < Math.min(85, person.photoSize * 0.5))
     throw new GenerationError(415, 'face_small', 'The face photo shows its face much smaller than the chosen one.')
 }
 

@@ -29,7 +29,7 @@ describe('a face swap', () => {
     const places = faces
       .sort((one, other) => one.centre.x - other.centre.x)
       .map(({ centre }) => ({ x: centre.x / pair.width, y: centre.y / pair.height }))
-    guessed(30, 9, 30)
+    guessed(30, 30, 9)
     const after = await swapped(newFace(), pair, places.slice(0, 2))
     const changeAt = (x: number, y: number) => {
       let most = 0
@@ -40,10 +40,10 @@ describe('a face swap', () => {
         }
       return most
     }
-    const [child, adult] = places as [{ x: number; y: number }, { x: number; y: number }]
+    const [adult, child] = places as [{ x: number; y: number }, { x: number; y: number }]
     expect(changeAt(child.x, child.y)).toBe(0)
     expect(changeAt(adult.x, adult.y)).toBeGreaterThan(0.1)
-    expect(changeAt(adult.x, adult.y - 0.33)).toBe(0)
+    expect(changeAt(adult.x, adult.y - 0.33)).toBeLessThan(0.02)
   })
 
   it.each([

@@ -1,6 +1,7 @@
 import { closeUp, type KnownPerson, personIn } from '@server/generator/faces/knownPerson'
 import { takenHead, wearingHead } from '@server/generator/faces/swap/head'
 import { checkTaken, checkWearer } from '@server/generator/faces/swap/suited'
+import { inSkinOf } from '@server/generator/faces/swap/tone'
 import { worn } from '@server/generator/faces/swap/worn'
 import type { Picture } from '@server/generator/pixels/picture'
 import type { Point } from '@server/generator/pixels/warp'
@@ -23,11 +24,12 @@ export async function swapped(
   const refusals: GenerationError[] = []
   for (const [index, point] of points.entries()) {
     try {
-      const wear = async (person: KnownPerson) => {
-        await checkWearer(taken, person)
-        return { picture: worn(head, await wearingHead(person, head)) }
-      }
-      result = (await closeUp(photo, point, 'head', wear, result)).picture
+      const person = await personIn(photo, point, 'head')
+      await checkWearer(taken, person)
+      const wear = async (wearer: KnownPerson) => ({ picture: worn(head, await wearingHead(wearer)) })
+      const toned = await inSkinOf(taken, person, result, point)
+      result = (await (toned ? closeUp(toned, point, 'head', wear) : closeUp(photo, point, 'head', wear, result)))
+        .picture
     } catch (error) {
       if (!(error instanceof GenerationError)) throw error
       refusals.push(error)

@@ -1,0 +1,89 @@
+import { type KnownPerson, placedPerson } from '@server/generator/faces/knownPerson'
+import { bodyPartsIn } from '@server/generator/models/bodyParts'
+import { brightness } from '@server/generator/pixels/colour'
+import { copyOf, cropped, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { guided, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import type { Point } from '@server/generator/pixels/warp'
+import type { Box } from '@/engine/vision/seen'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
+
+/** Two photos of one person differ by as much: smaller steps are left to the light. */
+const leastStep = 0.25
+
+/**
+ * A dark face keeps its own colour, so neck, ears, arms and hands of a fair head that gets it take that on. Null where
+ * nothing has to change: a fair face takes on the colour of a dark head, as lightened skin looks like chalk.
+ */
+export async function inSkinOf(
+  taken: KnownPerson,
+  wearer: KnownPerson,
+  photo: Picture,
+  point: Point | undefined,
+): Promise<Picture | null> {
+  const [own, there] = [(await taken.colours()).skin, (await wearer.colours()).skin]
+  const lighter = brightness(own) / brightness(there)
+  if (Math.log(lighter) > -leastStep || (await isColourless(taken)) || (await isColourless(wearer))) return null
+  const { person, box } = await placedPerson(photo, point, 'figure')
+  const { allSkin, skinColour } = await person.parts()
+  const skin = await skinIn(photo, person, allSkin, box)
+  // Black and white stay: a curve that bends between them leaves gleams and shades natural.
+  const seen = clamp(brightness(skinColour), 0.05, 0.95)
+  const wanted = clamp(seen * lighter, 0.04, 0.82)
+  const bend = (wanted * (1 - seen)) / (seen * (1 - wanted))
+  // In the light of a photo colours differ less than the skins do.
+  const hues = own.map((value, channel) => Math.sqrt(value / there[channel]! / lighter))
+  const light = luminanceOf(photo)
+  const result = copyOf(photo)
+  for (const [channel, plane] of planesOf(result).entries())
+    for (let at = 0; at < plane.length; at++)
+      if (skin[at]! > 0.03)
+        plane[at] = clamp(plane[at]! * mix(1, (hues[channel]! * bend) / (1 + light[at]! * (bend - 1)), skin[at]!))
+  return result
+}
+
+/** A photo without colours says little about them. */
+async function isColourless(person: KnownPerson): Promise<boolean> {
+  const { skinColour } = await person.parts()
+  return Math.max(...skinColour) - Math.min(...skinColour) < 0.04
+}
+
+/** All skin of one person in the photo: finely where they were looked at closely, in `close`, and roughly beyond that. */
+async function skinIn(photo: Picture, { study }: KnownPerson, fine: Values, close: Box): Promise<Values> {
+  const { width, height } = study.picture
+  const resizedTo = width > close.width ? reducedValues : stretchedValues
+  const near = resizedTo(fine, width, height, close.width, close.height)
+  // Among others nobody can tell whose hands these are.
+  const result = study.faces.length > 1 ? new Float32Array(photo.red.length) : await roughSkinIn(photo, close)
+  const fade = close.height * 0.06
+  const [right, bottom] = [close.x + close.width, close.y + close.height]
+  for (let y = close.y, from = 0; y < bottom; y++) {
+    for (let x = close.x; x < right; x++, from++) {
+      const rim = Math.min(
+        close.x > 0 ? x - close.x : fade,
+        right < photo.width ? right - x : fade,
+        bottom < photo.height ? bottom - y : fade,
+      )
+      const at = y * photo.width + x
+      result[at] = mix(result[at]!, near[from]!, smoothStep(rim, 0, fade))
+    }
+  }
+  return result
+}
+
+/** Arms, hands and legs around and below the part that was looked at closely. */
+async function roughSkinIn(photo: Picture, close: Box): Promise<Values> {
+  const result = new Float32Array(photo.red.length)
+  const [left, top] = [Math.max(0, Math.round(close.x - close.width * 0.4)), close.y]
+  const width = Math.min(photo.width, Math.round(close.x + close.width * 1.4)) - left
+  const height = Math.min(photo.height, Math.round(close.y + close.height * 2.2)) - top
+  if (width === close.width && height === close.height) return result
+  const scale = Math.min(1, 600 / Math.max(width, height))
+  const [w, h] = [Math.ceil(width * scale), Math.ceil(height * scale)]
+  const { body } = await bodyPartsIn(photo, { x: left, y: top, width, height }, w, h)
+  const light = reducedValues(luminanceOf(cropped(photo, left, top, width, height)), width, height, w, h)
+  const edged = guided(body, light, w, h, 4, 0.03).map((value) => smoothStep(value, 0.15, 0.85))
+  const skin = scale < 1 ? stretchedValues(edged, w, h, width, height) : edged
+  for (let row = 0; row < height; row++)
+    result.set(skin.subarray(row * width, (row + 1) * width), (top + row) * photo.width + left)
+  return result
+}
