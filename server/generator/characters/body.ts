@@ -124,7 +124,7 @@ export async function clothBody(
       spot.soft = 0.15
       // Cloth hangs from the shoulders: folds run from there down and towards the middle.
       const [x, y] = [spot.u * 48 - 24, spot.v * 40]
-      const lean = x * 0.9 + Math.sign(x) * y * 0.32
+      const lean = x * 0.9 + clamp(x / 5, -1, 1) * y * 0.32
       const bend = (dx: number) => layered(noise, (lean + dx) * 0.2 + 40, y * 0.045 + 9, 2)
       const fold = (bend(0.5) - bend(-0.5)) * folds * 3.4
       spot.nx -= fold

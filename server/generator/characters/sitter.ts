@@ -189,7 +189,7 @@ export function isBald({ width, height }: Picture, face: FaceStudy, hair: Values
 }
 
 /** Which of the app's hair styles comes nearest: by how far the hair hangs beside the face and how wide it stands. */
-function styleOf(
+export function styleOf(
   { picture }: Study,
   face: FaceStudy,
   { hair, hat }: Appearance,

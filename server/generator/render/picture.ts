@@ -1,7 +1,7 @@
 import { type Light, signalOf } from '@server/generator/render/colour'
 import type { Mesh, Spot } from '@server/generator/render/mesh'
-import { type Camera, type Hits, shadeOf, traced, viewOf } from '@server/generator/render/raster'
-import { unit, type Vec } from '@server/generator/render/vector'
+import { type Camera, type Hits, shadeOf, traced, type View, viewOf } from '@server/generator/render/raster'
+import { dot, unit, type Vec } from '@server/generator/render/vector'
 import type { Pixels } from '@/platform/codec'
 import { clamp } from '@/platform/numbers'
 
@@ -15,12 +15,16 @@ export interface Lamps {
   below: Light
   /** Softness of thrown shadows, in centimetres. */
   softness?: number
+  /** How much of the key light reaches what lies in shadow. */
+  least?: number
 }
 
 export interface Stage {
   meshes: readonly Mesh[]
   camera: Camera
   lamps: Lamps
+  /** Only what stands over a surface takes light from it, not the surface's own slope: for large smooth forms. */
+  smooth?: boolean
 }
 
 /** Straight colours with transparency. */
@@ -32,7 +36,7 @@ export function photographed(stage: Stage, width: number, height: number, fine =
   const view = viewOf(stage.camera, h)
   const hits = traced(stage.meshes, view, w, h)
   const light = lightOf(stage, hits, view.eye)
-  const dim = closeness(hits, view.focus, fine)
+  const dim = closeness(hits, view.focus, fine, stage.smooth ? slopeOf(stage.meshes, hits, view) : undefined)
   const shot: Shot = {
     width,
     height,
@@ -85,7 +89,12 @@ function even({ mesh, width }: Hits, meshes: readonly Mesh[], x: number, y: numb
 }
 
 /** Folds and corners get less light from all around: compares one ray of each pixel with its surroundings. */
-function closeness({ width: wide, height: high, near }: Hits, focus: number, fine: number): Float32Array {
+function closeness(
+  { width: wide, height: high, near }: Hits,
+  focus: number,
+  fine: number,
+  slope?: (at: number) => readonly [right: number, down: number],
+): Float32Array {
   const [width, height] = [wide / fine, high / fine]
   const dim = new Float32Array(width * height).fill(1)
   const count = 14
@@ -103,6 +112,7 @@ function closeness({ width: wide, height: high, near }: Hits, focus: number, fin
       const distance = near[row0 * wide + column0]!
       if (!distance) continue
       const reach = 2.2 * focus * distance
+      const [right, below] = slope?.(row0 * wide + column0) ?? [0, 0]
       let hidden = 0
       let seen = 0
       for (let tap = 0; tap < count; tap++) {
@@ -112,14 +122,31 @@ function closeness({ width: wide, height: high, near }: Hits, focus: number, fin
         seen++
         const other = near[row * wide + column]!
         if (!other) continue
-        const ahead = 1 / distance - 1 / other
+        const ahead = 1 / distance - 1 / other - (across[tap]! * right + down[tap]! * below) * 2.2
         // Something far in front belongs to another thing and hides little.
-        if (ahead > 0.12 * away[tap]!) hidden += ahead < 3 ? 1 : Math.max(0, 1 - (ahead - 3) / 5)
+        const hides = slope ? clamp((ahead / away[tap]! - 0.15) / 0.9) : ahead > 0.12 * away[tap]! ? 1 : 0
+        hidden += hides * (ahead < 3 ? 1 : Math.max(0, 1 - (ahead - 3) / 5))
       }
       dim[y * width + x] = 1 - 0.75 * (hidden / Math.max(1, seen))
     }
   }
   return dim
+}
+
+/** How much nearer a surface comes with each centimetre to the right and down in the picture. */
+function slopeOf(meshes: readonly Mesh[], hits: Hits, { right, up, back }: View) {
+  return (at: number): readonly [number, number] => {
+    const { normals, triangles } = meshes[hits.mesh[at]!]!
+    const first = hits.triangle[at]!
+    const shares = [1 - hits.b[at]! - hits.c[at]!, hits.b[at]!, hits.c[at]!]
+    const normal = [0, 1, 2].map((axis) =>
+      shares.reduce((sum, share, corner) => sum + share * normals[triangles[first + corner]! * 3 + axis]!, 0),
+    ) as unknown as Vec
+    const facing = dot(normal, back)
+    // Nearly edge on, a surface tells nothing.
+    const size = 1 / (Math.sign(facing || 1) * Math.max(0.3, Math.abs(facing)))
+    return [-dot(normal, right) * size, dot(normal, up) * size]
+  }
 }
 
 /** Fills `colour`; takes and answers how far the place is lit, which neighbours on one surface share; -1 is not known yet. */
@@ -133,6 +160,7 @@ function lightOf({ meshes, lamps, camera }: Stage, hits: Hits, eye: Vec): LightP
   const [kx, ky, kz] = unit(lamps.key.from)
   const [rx, ry, rz] = unit(lamps.rim.from)
   const { colour: key } = lamps.key
+  const { least = 0 } = lamps
   const { colour: rim } = lamps.rim
   const shade = shadeOf(meshes, [kx, ky, kz], camera.target, Math.max(30, camera.opening * 0.75), lamps.softness ?? 0.8)
   const spot: Spot = {
@@ -187,7 +215,12 @@ function lightOf({ meshes, lamps, camera }: Stage, hits: Hits, eye: Vec): LightP
     nx = spot.nx * straight
     ny = spot.ny * straight
     nz = spot.nz * straight
-    const shadow = known >= 0 ? known : surface.light ? 1 : shade.lit(x + nx * 0.25, y + ny * 0.25, z + nz * 0.25)
+    const shadow =
+      known >= 0
+        ? known
+        : surface.light
+          ? 1
+          : least + (1 - least) * shade.lit(x + nx * 0.25, y + ny * 0.25, z + nz * 0.25)
     let facing = nx * kx + ny * ky + nz * kz
     let shine = 0
     let [hx, hy, hz] = [kx + tx, ky + ty, kz + tz]

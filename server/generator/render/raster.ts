@@ -173,7 +173,8 @@ export function shadeOf(meshes: readonly Mesh[], light: Vec, centre: Vec, reach:
   const view = viewOf({ eye, target: centre, opening: reach * 2 }, shadeSize)
   const { near } = traced(casting, view, shadeSize, shadeSize)
   const spread = (softness / (reach * 2)) * shadeSize
-  const count = 12
+  // The edge of a wide soft shadow would fall apart into steps.
+  const count = softness > 1 ? 40 : 12
   const across = new Float32Array(count)
   const down = new Float32Array(count)
   for (let tap = 0; tap < count; tap++) {

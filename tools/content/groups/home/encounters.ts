@@ -7,8 +7,8 @@ import { faded, type Plate, stacked } from '../../plate'
 import { pictured } from '../../scene'
 import { near } from './kit'
 
-/** The painting of their child fills a tall picture; beside a title it hangs in a frame. */
-async function painting(
+/** The portrait of their child fills a tall picture; beside a title it hangs in a frame. */
+async function portrait(
   who: readonly [Name, Name],
   size: { width: number; height: number },
   middle: number,
@@ -49,7 +49,7 @@ export async function family([one, other]: readonly [Name, Name], size: { width:
     face(cast[other], ['#c9e4ff', '#5a8fd8']).then(png),
   ])
   const plain = await ground(colours, width, height, 'plain')
-  const young = await painting([one, other], size, lying ? middle : width / 2, plain)
+  const young = await portrait([one, other], size, lying ? middle : width / 2, plain)
   return async (share: number): Promise<Plate> => {
     const meet = smoothStep(share, 0.08, 0.4) - smoothStep(share, 0.94, 1)
     const born = smoothStep(share, 0.42, 0.54) * (1 - smoothStep(share, 0.9, 0.99))

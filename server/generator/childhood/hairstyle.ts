@@ -1,0 +1,142 @@
+import type { HairStyle } from '@server/generator/characters/person'
+import type { Groom } from '@server/generator/childhood/groom'
+import type { Sculpture } from '@server/generator/childhood/sculpture'
+import { place } from '@server/generator/faces/landmarks'
+import type { FaceStudy } from '@server/generator/faces/study'
+import type { Picture, Values } from '@server/generator/pixels/picture'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
+
+/** Hair as friends would describe it. */
+export interface HairForm {
+  style: HairStyle
+  /** How far it hangs below the chin, in faces; below 0 it ends beside the face. */
+  length: number
+  /** Where it parts: -1 is the left end of the forehead in the picture, 1 the right one. */
+  part: number
+  /** 0.9 is smooth, 0.4 are curls. */
+  straight: number
+  /** How far it stands out beside the head: 0 is close, 1 is as wide as hair gets. */
+  volume: number
+  /** How far it stands over the forehead, in faces. */
+  high: number
+  /** How high above the brows it begins, at even steps across the forehead, in faces. */
+  edge: readonly number[]
+}
+
+/** From there on hair counts as long. */
+export const longHair = -0.3
+
+export function hairFormOf(
+  { width, height }: Picture,
+  face: FaceStudy,
+  hair: Values,
+  style: HairStyle,
+  straight: number,
+): HairForm {
+  const at = (start: number, right: number, down: number) => {
+    const { x, y } = face.from(start, right, down)
+    return x < 0 || y < 0 || x >= width || y >= height ? null : hair[Math.floor(y) * width + Math.floor(x)]!
+  }
+  const lengths = [-1, 1].map((side) => {
+    let [low, gap] = [-1.2, 0]
+    for (let down = -1; down < 1.6 && gap < 0.15; down += 0.04) {
+      const seen = [0.3, 0.4, 0.5, 0.6, 0.7, 0.8].map((away) => at(place.chin, away * side, down))
+      // What the photo cuts off goes on for a while.
+      if (seen.every((value) => value === null)) {
+        if (gap < 0.05 && low > -0.4) low += 0.25
+        break
+      }
+      if (seen.some((value) => value !== null && value > 0.5)) [low, gap] = [down, 0]
+      else gap += 0.04
+    }
+    return low
+  })
+  // Hair falls to both sides of its parting, so the forehead is highest there.
+  const heights = Array.from({ length: 13 }, (_, index) => {
+    const right = (index - 6) * 0.05
+    let up = 0
+    while (up < 0.6 && (at(place.betweenBrows, right, -up) ?? 1) < 0.5) up += 0.01
+    return up
+  })
+  const most = Math.max(...heights)
+  const open = heights.map((up) => smoothStep(up, most - 0.045, most))
+  const all = open.reduce((sum, value) => sum + value, 0)
+  const middle = open.reduce((sum, value, index) => sum + value * (index - 6), 0) / (all || 1)
+  const wide = [-1, 1].reduce((sum, side) => {
+    let away = 1.1
+    while (away > 0.45 && (at(place.betweenBrows, away * side, 0.1) ?? 0) < 0.5) away -= 0.02
+    return sum + away / 2
+  }, 0)
+  return {
+    style,
+    straight,
+    length: Math.max(...lengths),
+    part: clamp(middle / 5, -0.7, 0.7),
+    volume: smoothStep(wide, 0.56, 0.95),
+    edge: heights,
+    high: Math.max(
+      ...[-0.15, 0, 0.15].map((right) => {
+        let up = 0.9
+        while (up > 0 && (at(place.top, right, -up) ?? 0) < 0.5) up -= 0.02
+        return up
+      }),
+    ),
+  }
+}
+
+/** Women whose photo shows neither a fringe nor hair beside the face mostly have a pony-tail. */
+export const isSweptBack = (form: HairForm) =>
+  form.length < -0.6 && !hasFringe(form) && (form.style === 'set' || form.style === 'pixie')
+
+/** Hair that is tied behind the head, where no photo shows it. */
+export const isTied = ({ style, length }: HairForm) => length <= longHair && (style === 'bun' || style === 'knot')
+
+/** Black curls this close never fall. */
+const dense = ['afro', 'puff', 'fade']
+
+/** The same hair on a child: softer, and never longer than a child likes it. */
+export function groomOf(form: HairForm, head: Sculpture): Groom {
+  const { style, length, part, straight, volume, high } = form
+  const isDense = dense.includes(style)
+  const isLong = length > longHair
+  // Short hair lies this way and that, even if it is smooth.
+  const own = isLong
+    ? 0.14 * smoothStep(straight, 0.84, 0.78) + 0.86 * clamp((0.7 - straight) / 0.28)
+    : 0.8 * smoothStep(straight, 0.58, 0.44)
+  const curl = isDense || style === 'curls' ? 0.9 : own
+  const tall = smoothStep(high, 0.42, 0.68)
+  const usual: Groom = {
+    // Short hair is combed over from one side.
+    part: isLong ? part * 4 : (part < 0 ? -1 : 1) * 3.4,
+    ...{ top: 4, sides: 2, tips: isLong ? head.chin - clamp(length, -0.3, 0.7) * 10 : null },
+    tie: null,
+    fringe: fringeOf(form, head),
+    comb: [1, 0.1, 0.1],
+    lift: mix(0.9, 1.5, curl) + 0.7 * volume,
+    curl,
+    strands: Math.round(mix(11500, 8000, curl)),
+  }
+  if (isLong) return usual
+  if (style === 'fade' || style === 'shaved') return { ...usual, top: 1.1, sides: 0.6, lift: 0.3, strands: 10000 }
+  if (isDense) return { ...usual, top: 3.5 + 3 * tall, sides: 3 + 1.5 * tall, lift: 1.5 + 1.5 * tall, strands: 10000 }
+  if (isTied(form)) return { ...usual, tie: [0, 9.5, -11.5], lift: 0.3, curl: curl * 0.3 }
+  if (style === 'curls') return { ...usual, top: 3.2 + 2 * tall, sides: 2.2 + tall }
+  if (style === 'quiff')
+    return { ...usual, top: 4 + 2 * tall, comb: [mix(1, 0.3, tall), 0.3 + tall, 0.1], lift: 1.2 + 1.3 * tall }
+  if (style === 'swept') return { ...usual, top: 5, comb: [0.5, 0.4, -0.7], lift: 1.2 }
+  return style === 'side' ? usual : { ...usual, top: 3, sides: 1.6, comb: [0.35, -0.1, 1], lift: 0.8 }
+}
+
+const hasFringe = ({ edge }: HairForm) => edge.toSorted((one, other) => one - other)[edge.length >> 1]! <= 0.22
+
+/** Hair that hangs over the forehead ends where it does in the photo. */
+function fringeOf(form: HairForm, { eye }: Sculpture): Groom['fringe'] {
+  if (!hasFringe(form)) return null
+  const { edge } = form
+  const brows = eye.centre[1] + eye.upper + 0.7
+  return (x) => {
+    const way = clamp((x / 14 + 0.3) / 0.05, 0, edge.length - 1.001)
+    const from = way | 0
+    return brows + clamp(mix(edge[from]!, edge[from + 1]!, way - from) / 0.33, 0.02, 0.9) * 3.6
+  }
+}
