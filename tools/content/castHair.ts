@@ -37,7 +37,6 @@ export async function castHair(person: Person): Promise<OwnHair> {
     person: share((index) => index >= 0),
     ...{
       beard: null,
-      glasses: null,
       neighbours: [],
       skinColour: hex(person.skin),
       age: person.hair.grey > 0.3 ? 70 : 20,

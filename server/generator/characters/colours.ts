@@ -282,6 +282,8 @@ function irisIn(study: Study, face: FaceStudy, skinColour: Colour): Colour {
 
 /** The less red an iris is, the bluer it looks. */
 function eyeTone([red, green, blue]: Colour): string {
+  // In brown there is never more blue than red.
+  if (blue > red && blue > 0.18) return blueEyes
   const warm = red / green
   if (warm < 1.1 && green > 0.3 && green > blue * 1.08) return greenEyes
   if (warm < 1.16 && red / blue < 1.4 && green > 0.13) return blueEyes

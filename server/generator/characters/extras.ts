@@ -62,6 +62,8 @@ export function glasses(
           return [mix(side * 3.35, x, v), mix(2.35, y, v), z + 0.02]
         },
         solid(scaled(colour, 0.4), 0.16, 30, (spot) => {
+          // The glass is flat, and mirrors one band of light.
+          ;[spot.nx, spot.ny, spot.nz] = [0, 0.1, 1]
           const band = smoothStep(Math.sin((spot.x * 0.5 + spot.y) * 0.9 + 0.6), 0.1, 0.5) * 0.1
           spot.red += band
           spot.green += band

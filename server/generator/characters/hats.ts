@@ -114,7 +114,7 @@ export function hatMeshes({ wide, low, back, tall, isDented }: HatForm, colour: 
   const [side, deep] = [skull.radii[0] * round + 0.9, skull.radii[2] * round + 0.9]
   const at = (right: number, front: number, above: number): Vec =>
     plus(plus(skull.centre, [right, 0, 0]), plus(times(ahead, front), times(up, high + above)))
-  const felt = solid(colour, 0.05, 12)
+  const felt = solid(colour, 0.02, 6)
   const light = 0.3 * colour[0] + 0.6 * colour[1] + 0.1 * colour[2]
   // Without a lighter rim a dark brim is one with the hair below it.
   const rim = solid(light < 0.2 ? blend(colour, [0.6, 0.56, 0.54], 0.3) : times(colour, 0.72), 0.2, 16)

@@ -265,7 +265,7 @@ export function mouthMeshes(form: FaceForm, teeth: Light, toy = 0): Mesh[] {
         light: true,
         paint(spot) {
           // A toy's are one white piece.
-          const gap = (1 - toy) * smoothStep(Math.abs((((spot.u - 0.5) * 13 + 100) % 1) - 0.5), 0.43, 0.5)
+          const gap = (1 - 0.3 * toy) * smoothStep(Math.abs((((spot.u - 0.5) * 13 + 100) % 1) - 0.5), 0.43, 0.5)
           const side = 1 - (0.55 - 0.35 * toy) * smoothStep(Math.abs(spot.u - 0.5), 0.25, 0.5)
           spot.glow = 0.75 * toy
           const dim = (1 - 0.16 * gap) * side * light

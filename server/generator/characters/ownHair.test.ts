@@ -32,7 +32,7 @@ function read(hair: Area, beard?: Area, neighbours: number[] = [], face = landma
   const own = ownHairOf(
     emptyPicture(width, height, [0.3, 0.2, 0.1]),
     {
-      ...{ hair: maskOf(hair), beard: beard ? maskOf(beard) : null, skin: none, person: none, glasses: null },
+      ...{ hair: maskOf(hair), beard: beard ? maskOf(beard) : null, skin: none, person: none },
       ...{ skinColour: [0.8, 0.6, 0.5], age: 30, neighbours: neighbours.map((x) => faceStudy(headAt(x))) },
     },
     face,
@@ -90,7 +90,7 @@ describe('the hair of somebody in a photo', () => {
       const { brows } = ownHairOf(
         { width, height, red: light, green: light, blue: light },
         {
-          ...{ hair: maskOf(cap), beard: null, skin, person: none, glasses: null },
+          ...{ hair: maskOf(cap), beard: null, skin, person: none },
           ...{ skinColour: [0.7, 0.7, 0.7], age: 30, neighbours: [] },
         },
         landmarks,

@@ -239,7 +239,7 @@ function dotsOf(light: Values): Values {
   const ways = [4, 8].flatMap((reach) => [1, size, size + 1, size - 1].map((way) => way * reach))
   return soft.map((value, at) => {
     const deep = ways.map((way) => Math.min(soft[at + way] ?? value, soft[at - way] ?? value) - value)
-    return -smoothStep(Math.min(...deep), 0.09, 0.24) * 0.9
+    return -smoothStep(Math.min(...deep), 0.14, 0.32) * 0.8
   })
 }
 

@@ -30,3 +30,17 @@ it.each<[string, (x: number, y: number) => Colour, { run?: string; open: boolean
   const worn = wornIn(study, face, { clothes, allSkin: none, hair: none } as unknown as Appearance)
   expect([worn.pattern?.run, worn.under !== null]).toEqual([run, open])
 })
+
+it.each<[string, (x: number, below: number) => boolean, string]>([
+  ['a shirt with an open collar', (x, below) => Math.abs(x) < (62 - below) * 0.75, 'pointed'],
+  ['a T-shirt', (x, below) => Math.hypot(x / 48, below / 48) < 1, 'round'],
+  ['a roll neck', (_, below) => below < 6, 'closed'],
+])('tells the neck of %s', (_, isFree, neck) => {
+  const chin = face.at(152).y
+  const skin = new Float32Array(width * height)
+  for (let at = 0; at < skin.length; at++) skin[at] = isFree((at % width) - 200, Math.floor(at / width) - chin) ? 1 : 0
+  const whole = new Float32Array(width * height).fill(1)
+  const study = { picture: emptyPicture(width, height, blue), person: whole, light: whole, faces: [face] }
+  const looks = { clothes: whole, allSkin: skin, hair: new Float32Array(skin.length) } as unknown as Appearance
+  expect(wornIn(study, face, looks).neck).toBe(neck)
+})

@@ -13,14 +13,16 @@ export interface Worn {
   under: string | null
   /** How far the neckline reaches down, in shares of the face's width. */
   neckline: number
+  /** A collar or a V ends in a point, a T-shirt is round, and a roll neck leaves nothing free. */
+  neck: 'round' | 'pointed' | 'closed'
   arms: 'covered' | 'half' | 'bare'
   pattern: Pattern | null
 }
 
 export interface Pattern {
   colours: readonly string[]
-  /** Which way its stripes run; checks run both ways. */
-  run: 'down' | 'across' | 'both'
+  /** Which way its stripes run; checks run both ways, and flowers or dots are scattered over the first colour. */
+  run: 'down' | 'across' | 'both' | 'scattered'
 }
 
 interface Seen {
@@ -34,13 +36,15 @@ const away = (one: Colour, other: Colour) => Math.hypot(one[0] - other[0], one[1
 const step = 0.04
 
 /** The cut of the app's own clothes that comes nearest. */
-export function outfitOf({ under, neckline, arms, pattern }: Worn, isMan: boolean, seed: number): Outfit {
+export function outfitOf({ under, neckline, neck, arms, pattern }: Worn, isMan: boolean, seed: number): Outfit {
   if (under) return 'blazer'
+  // Of bare shoulders most are hands before the chest, where it is a man's.
+  if (arms === 'bare' && !isMan) return 'straps'
+  if (neck === 'pointed' && pattern?.run !== 'across') return isMan || neckline < 0.62 ? 'shirt' : 'blouse'
   if (pattern?.run === 'across') return 'stripes'
-  if (arms === 'bare') return isMan ? 'tee' : 'straps'
-  if (arms === 'half') return 'tee'
-  if (pattern?.run === 'both' && isMan) return 'shirt'
-  if (neckline > 0.55) return isMan ? 'shirt' : 'blouse'
+  if (pattern?.run === 'both') return 'shirt'
+  if (arms !== 'covered') return 'tee'
+  if (neck === 'closed') return 'turtleneck'
   return pick(randomFrom(seed), ['tee', 'sweater'] as const)
 }
 
@@ -68,6 +72,23 @@ export function wornIn({ picture, person }: Study, face: FaceStudy, { clothes, a
   const coloursOf = (seen: readonly Seen[]) => seen.filter(({ kind }) => kind === 'cloth').map(({ colour }) => colour)
   const skinIn = (seen: readonly Seen[]) => seen.filter(({ kind }) => kind === 'skin').length / Math.max(1, seen.length)
 
+  // From the chin down the free skin at the throat gets narrower: to a point, or in a bow.
+  const free: number[] = []
+  for (let v = 0.06; v < 1.1; v += step) {
+    let [left, right] = [0, 0]
+    while (left > -0.6 && at(left - step, v)?.kind === 'skin') left -= step
+    while (right < 0.6 && at(right + step, v)?.kind === 'skin') right += step
+    if (right - left < step * 1.5 && at(0, v)?.kind === 'cloth') break
+    free.push(right - left)
+  }
+  const throat = free.filter((width) => width > 0)
+  const most = Math.max(0, ...throat)
+  const neck =
+    throat.length < 3 && at(0, 0.2)?.kind === 'cloth'
+      ? 'closed'
+      : throat.length > 4 && (throat.at(-1)! < most * 0.22 || throat.filter((width) => width < most * 0.8).length > 5)
+        ? 'pointed'
+        : 'round'
   let neckline = 0.3
   while (neckline < 1.1 && skinIn(within(-0.08, 0.08, neckline, neckline + step)) > 0.5) neckline += step
   const [left, right] = [within(-1.05, -0.5, 0.75, 1.5), within(0.5, 1.05, 0.75, 1.5)].map(coloursOf) as [
@@ -85,19 +106,15 @@ export function wornIn({ picture, person }: Study, face: FaceStudy, { clothes, a
     areEven &&
     away(medianOf(left), medianOf(right)) < 0.25 &&
     Math.min(...[left, right].map((side) => unlike(medianOf(side), medianOf(middle)))) > 0.25
-  const [shoulders, arms] = [
-    [...within(-0.85, -0.6, 0.6, 0.85), ...within(0.6, 0.85, 0.6, 0.85)],
-    [...within(-1.5, -1, 1.2, 1.7), ...within(1, 1.5, 1.2, 1.7)],
-  ]
+  /** Skin on both sides: on one alone it is a hand. */
+  const bareAt = (near: number, far: number, top: number, low: number) => {
+    const sides = [within(-far, -near, top, low), within(near, far, top, low)].filter((side) => side.length > 10)
+    return sides.length > 1 ? Math.min(...sides.map(skinIn)) : 0
+  }
   return {
     under: isOpen ? hexOf(medianOf(middle)) : null,
-    neckline,
-    arms:
-      shoulders.length > 20 && skinIn(shoulders) > 0.45
-        ? 'bare'
-        : arms.length > 20 && skinIn(arms) > 0.25
-          ? 'half'
-          : 'covered',
+    ...{ neckline, neck },
+    arms: bareAt(0.6, 0.85, 0.6, 0.85) > 0.6 ? 'bare' : bareAt(1, 1.5, 1.2, 1.7) > 0.25 ? 'half' : 'covered',
     pattern: isOpen ? null : patternOf(within(-0.9, 0.9, 0.6, 1.6), at),
   }
 }
@@ -125,13 +142,13 @@ function patternOf(seen: readonly Seen[], at: (u: number, v: number) => Seen | n
     if (unlike(beside.colour, colour) > 0.3) down++
     if (unlike(below.colour, colour) > 0.3) across++
   }
-  if (Math.max(down, across) < count * 0.17) return null
+  if (Math.max(down, across) < count * 0.2) return null
   const run =
     down > across * 1.6 || (main.length > 3 && down > across * 0.8) ? 'down' : across > down * 1.6 ? 'across' : 'both'
-  // Checks have as much of one colour as of the other; flowers and prints are too much for a toy.
-  if (run === 'both' && (main.length > 2 || main[1]!.length < cloth.length * 0.33)) return null
+  // Checks have as much of one colour as of the other.
+  const isPrint = run === 'both' && (main.length > 2 || main[1]!.length < cloth.length * 0.33)
   return {
-    run,
+    run: isPrint ? 'scattered' : run,
     colours: main.slice(0, 5).map((group) => hexOf(medianOf(group))),
   }
 }

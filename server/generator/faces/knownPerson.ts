@@ -219,11 +219,11 @@ export class KnownPerson {
     return turnIn(this.face.landmarks)
   }
 
-  /** Hair, beard, brows and glasses as a sculptor would copy them; null where they can't be told from a neighbour's. */
+  /** Hair, beard, brows and hat as a sculptor would copy them; null where they can't be told from a neighbour's. */
   ownHair(): Promise<OwnHair | null> {
     return this.#findings.get('ownHair', async () => {
       const looks = await this.appearance()
-      const { skin, allSkin, skinColour, hairColour, beard: looksBearded, eyeWear, hat, things } = looks
+      const { skin, allSkin, skinColour, hairColour, beard: looksBearded, hat, things } = looks
       const { age } = await this.impression()
       const { hair, beard } = await this.hair()
       if (isCrowded(hair, this.study.picture.width, this.face)) return null
@@ -245,8 +245,6 @@ export class KnownPerson {
         hair: hat ? head : head.map((value, at) => Math.max(value, this.#isAboveBrows(at) ? asHair(at) : 0)),
         ...{ skin, skinColour, age, person },
         beard: looksBearded && age > 17 ? beard : null,
-        // Clear glasses mirror the room: drawn ones look better.
-        glasses: eyeWear?.isDark ? eyeWear.mask : null,
         hat: hat?.mask,
         neighbours: this.study.faces.filter((other) => other !== this.face),
       }

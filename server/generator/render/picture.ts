@@ -97,7 +97,7 @@ function closeness(
 ): Float32Array {
   const [width, height] = [wide / fine, high / fine]
   const dim = new Float32Array(width * height).fill(1)
-  const count = 14
+  const count = 20
   const across = new Float32Array(count)
   const down = new Float32Array(count)
   const away = new Float32Array(count)
@@ -130,7 +130,18 @@ function closeness(
       dim[y * width + x] = 1 - 0.75 * (hidden / Math.max(1, seen))
     }
   }
-  return dim
+  return evened(dim, width)
+}
+
+/** Few rays leave a grain, which the mean of the next pixels takes away. */
+function evened(dim: Float32Array, width: number): Float32Array {
+  const passed = (from: Float32Array, step: number): Float32Array =>
+    from.map((value, at) => {
+      let sum = value
+      for (let away = 1; away < 4; away++) sum += (from[at - away * step] ?? value) + (from[at + away * step] ?? value)
+      return sum / 7
+    })
+  return passed(passed(dim, 1), width)
 }
 
 /** How much nearer a surface comes with each centimetre to the right and down in the picture. */

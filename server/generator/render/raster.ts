@@ -164,7 +164,7 @@ interface Shade {
   lit(x: number, y: number, z: number): number
 }
 
-const shadeSize = 640
+const shadeSize = 900
 
 export function shadeOf(meshes: readonly Mesh[], light: Vec, centre: Vec, reach: number, softness = 0.5): Shade {
   const far = 400
@@ -174,7 +174,7 @@ export function shadeOf(meshes: readonly Mesh[], light: Vec, centre: Vec, reach:
   const { near } = traced(casting, view, shadeSize, shadeSize)
   const spread = (softness / (reach * 2)) * shadeSize
   // The edge of a wide soft shadow would fall apart into steps.
-  const count = softness > 1 ? 40 : 12
+  const count = softness > 1 ? 40 : 28
   const across = new Float32Array(count)
   const down = new Float32Array(count)
   for (let tap = 0; tap < count; tap++) {

@@ -111,7 +111,7 @@ export const featured: Task[] = [
   ...(
     [
       ['littleFiguresPortrait', slim, 60],
-      ['littleFiguresLandscape', wide, 46],
+      ['littleFiguresLandscape', wide, 57],
     ] as const
   ).map(([name, size, opening]) =>
     clip(
@@ -138,7 +138,7 @@ export const featured: Task[] = [
             shot(meshes, {
               ...size,
               colours,
-              camera: { eye: [aside(size), 8, 150], target: [aside(size), who.length > 1 ? -1.5 : -3, 0], opening },
+              camera: { eye: [aside(size), 8, 150], target: [aside(size), who.length > 1 ? 0.5 : -3, 0], opening },
             }),
           ])
         }, 72)
