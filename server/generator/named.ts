@@ -32,8 +32,12 @@ const leastUpright = 1.3
 /** From this share of somebody on, what stands out is no thing. */
 const mostlyPeople = 0.25
 const mostlySubject = 0.5
+/** What hangs on a thing is smaller than this share of it. */
+const mostHanging = 0.35
 /** Who names a side means one that is nearly as clear as the clearest. */
 const surely = 0.6
+/** From this share of the photo's width on something is surely on the other side. */
+const aside = 0.6
 
 /** No network was shown what a tree is called: what stands out and is green must be the one. */
 const growing = /^(tree|bush|palm|palm tree|pine|oak|fir|hedge|shrub)$/
@@ -91,12 +95,25 @@ async function namedIn(picture: Picture, name: string, which: Which): Promise<Fo
   const all = await thingsNamed(pixels, seen, subject, known, kinds, sessions, which.side !== undefined)
   const things = chosen(all, which, width, small)
   if (!things.length && !(growing.test(name) && isGreen(small, subject, width, height))) return null
-  const thing = things.length ? merged(...things.map(({ inside }) => Float32Array.from(inside))) : subject
+  const found = things.length ? merged(...things.map(({ inside }) => Float32Array.from(inside))) : subject
+  const thing = withHanging(found, subject, people, width, height)
   // Who stands before a large thing is no part of it.
   const free = thing.map((value, at) => (people[at]! > 0.5 ? 0 : value))
   const isBehind = sumOf(thing) > leastBehind * thing.length && sumOf(free) > sumOf(thing) / 2
   const fine = (mask: Values) => fitted(picture, mask, width, height)
   return { thing: fine(isBehind ? free : thing), people: fine(people) }
+}
+
+/** Smaller things that stand out and touch it, such as antlers, go with a thing: alone they would float in the air. */
+function withHanging(thing: Values, subject: Values, people: Values, width: number, height: number): Values {
+  const near = blurred(thing, width, height, 1)
+  const rest = Uint8Array.from(subject, (value, at) => (value > 0.5 && thing[at]! < 0.5 && people[at]! < 0.5 ? 1 : 0))
+  const whole = thing.slice()
+  for (const piece of piecesOf(rest, width, height)) {
+    if (piece.length > mostHanging * sumOf(thing) || !piece.some((at) => near[at]! > 0.1)) continue
+    for (const at of piece) whole[at] = 1
+  }
+  return whole
 }
 
 function isGreen(picture: Picture, subject: Values, width: number, height: number): boolean {
@@ -147,12 +164,16 @@ async function everybodyIn(
 }
 
 function chosen(things: NamedThing[], { all, side, far, colour }: Which, width: number, small: Picture): NamedThing[] {
-  if (all || things.length < 2) return things
   const middleOf = ({ inside }: NamedThing) => {
     const places = Array.from(inside.keys()).filter((at) => inside[at])
     const box = boxOf(places, width)
     return box.x + box.width / 2
   }
+  // Of a herd perhaps one alone was told from the others, and not the one that is meant.
+  const isOpposite = (thing: NamedThing) =>
+    side === 'left' ? middleOf(thing) > width * aside : side === 'right' && middleOf(thing) < width * (1 - aside)
+  if (things.length === 1 && isOpposite(things[0]!)) return []
+  if (all || things.length < 2) return things
   if (side) {
     const row = things
       .filter(({ like }) => like > surely * things[0]!.like)

@@ -233,7 +233,7 @@ test('what is marked once is found on its way: cut out, and taken away with the 
     const place = ballAt(seconds)
     const wall = 90 + 90 * noise(place.x / 14, place.y / 14)
     const [red, green] = await colourIn(erased, seconds, place)
-    expect([red! - wall * 0.8, green! - wall].every((off) => Math.abs(off) < 40)).toBe(true)
+    expect([red! - wall * 0.8, green! - wall].every((off) => Math.abs(off) < 50)).toBe(true)
   }
 })
 

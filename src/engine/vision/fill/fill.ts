@@ -1,16 +1,18 @@
-import { evened, isDrawn } from '@/engine/vision/fill/drawn'
-import { type Detail, fineDetail } from '@/engine/vision/fill/fineDetail'
+import { isDrawn } from '@/engine/vision/fill/drawn'
+import { ideasOf, seenSide } from '@/engine/vision/fill/ideas'
 import type { Seen, Shown } from '@/engine/vision/fill/material'
-import { rebuilt } from '@/engine/vision/fill/rebuilt'
-import { repeated } from '@/engine/vision/fill/repeated'
-import { type BodyFinder, type Painting, seenSide, thoughtOver } from '@/engine/vision/fill/thoughts'
+import { patchwork, type Scene } from '@/engine/vision/fill/patchwork'
 import { type Cells, cellsOf, type View, viewsOf } from '@/engine/vision/fill/views'
-import { woven } from '@/engine/vision/fill/woven'
-import { placesBetween, reducedMask, softMeans, stretchedRows } from '@/engine/vision/trained/colourFit'
+import { reducedMask, softMeans, stretchedRows } from '@/engine/vision/trained/colourFit'
 import type { Session, Sessions } from '@/engine/vision/trained/session'
 import type { Pixels } from '@/platform/codec'
+import { sumOf } from '@/platform/numbers'
 
 const count = seenSide * seenSide
+
+/** In holes smaller than this, in shares of what is seen, the network's own detail is right where it sees all of it. */
+const smallHole = 0.03
+const sharply = 1.15
 
 /** A first run also compiles, which takes as long as several later ones. */
 export async function warmedUp(sessions: Sessions): Promise<void> {
@@ -26,8 +28,6 @@ export interface FillWishes {
   hidden?: Uint8ClampedArray
   /** Called between the steps: lets in other messages, or ends the work by an error. */
   breathe?: () => Promise<void>
-  /** Finds people. Where one stood the network likes to paint another, which then is noticed. */
-  bodies?: BodyFinder
 }
 
 /**
@@ -38,7 +38,7 @@ export async function filled(
   picture: Pixels,
   hole: Uint8ClampedArray,
   sessions: Sessions,
-  { hidden, breathe = async () => {}, bodies }: FillWishes = {},
+  { hidden, breathe = async () => {} }: FillWishes = {},
 ): Promise<Pixels> {
   const result: Pixels = { ...picture, data: new Uint8ClampedArray(picture.data) }
   const cells = cellsOf(hole, picture.width, picture.height)
@@ -52,26 +52,18 @@ export async function filled(
     return answerOf(network, seen)
   }
   for (const view of views) {
-    const first = seenIn(result, open, hole, view)
-    const seen = repeated(first, seenSide) ?? first
-    const answer = seen.known.includes(0)
-      ? await thoughtOver(seen, ask, bodies)
-      : { planes: seen.colours, strangeness: 0 }
-    const isPlain = isDrawn(first.colours, first.known)
-    const built = isPlain || seen !== first ? null : await rebuilt(first, answer, ask, seenSide)
-    const painted = built?.planes ?? (isPlain ? evened(answer.planes, seen.known, seenSide) : grounded(answer, seen))
-    await breathe()
-    const isCoarse = Math.max(view.width, view.height) > seenSide * 1.15
-    const detail = isCoarse ? fineDetail(result, view, painted, first.known, seenSide, built?.sources) : null
-    layBack(result, hole, open, cells, view, painted, detail)
+    const seen = seenIn(result, open, hole, view)
+    const isSmall = sumOf(seen.wanted) < smallHole * count
+    const isSharp = Math.max(view.width, view.height) <= seenSide * sharply
+    const ideas = await ideasOf(seen, ask, isSmall)
+    const isPainted = isSmall && isSharp && !isDrawn(seen.colours, seen.known)
+    const made = isPainted
+      ? ideas[0]!(view.width, view.height)
+      : await patchwork(sceneIn(result, open, hole, view), ideas, breathe)
+    layBack(result, hole, open, cells, view, made)
   }
   return result
 }
-
-/** What is like nothing else in the photo is a thing that goes on, such as a car or a house, and no ground. */
-const mostGround = 0.35
-const grounded = ({ planes, strangeness }: Painting, seen: Seen): Float32Array[] =>
-  strangeness > mostGround ? planes : woven(planes, seen, seenSide)
 
 /** 1 where somebody is hidden, and well around: a trace of them, or their outline alone, would be painted on. */
 function withSurroundings(hidden: Uint8ClampedArray, { width, height }: Pixels): Uint8Array {
@@ -145,33 +137,35 @@ async function answerOf(network: Session, { colours, known }: Shown): Promise<Fl
   )
 }
 
+function sceneIn({ width, data }: Pixels, open: Uint8Array, hole: Uint8ClampedArray, view: View): Scene {
+  const size = view.width * view.height
+  const colours = new Float32Array(size * 3)
+  const [known, wanted] = [new Uint8Array(size), new Uint8Array(size)]
+  for (let y = 0, to = 0; y < view.height; y++)
+    for (let x = 0, at = (view.y + y) * width + view.x; x < view.width; x++, at++, to++) {
+      known[to] = open[at] ? 0 : 1
+      wanted[to] = hole[at] && open[at] ? 1 : 0
+      for (let channel = 0; channel < 3; channel++) colours[to * 3 + channel] = data[at * 4 + channel]!
+    }
+  return { width: view.width, height: view.height, colours, known, wanted }
+}
+
 function layBack(
   { width, data }: Pixels,
   hole: Uint8ClampedArray,
   open: Uint8Array,
   cells: Cells,
   view: View,
-  painted: Float32Array[],
-  detail: Detail | null,
+  made: Float32Array,
 ): void {
-  const across = placesBetween(view.width, seenSide)
-  const added = new Float32Array(3)
-  const downwards = placesBetween(view.height, seenSide)
-  for (let y = 0; y < view.height; y++) {
-    const [upper, lower, ty] = [downwards.first[y]! * seenSide, downwards.second[y]! * seenSide, downwards.share[y]!]
+  for (let y = 0, from = 0; y < view.height; y++) {
     const row = Math.floor((view.y + y) / cells.size) * cells.across
-    for (let x = 0, at = (view.y + y) * width + view.x; x < view.width; x++, at++) {
-      const share = hole[at]!
+    for (let x = 0, at = (view.y + y) * width + view.x; x < view.width; x++, at++, from += 3) {
+      const share = hole[at]! / 255
       if (!share || !view.cells[row + Math.floor((view.x + x) / cells.size)]) continue
-      detail?.(x, y, added)
-      const [first, second, tx] = [across.first[x]!, across.second[x]!, across.share[x]!]
       for (let channel = 0; channel < 3; channel++) {
-        const plane = painted[channel]!
-        const above = plane[upper + first]! * (1 - tx) + plane[upper + second]! * tx
-        const below = plane[lower + first]! * (1 - tx) + plane[lower + second]! * tx
-        const value = (above * (1 - ty) + below * ty) * 255 + added[channel]!
         const to = at * 4 + channel
-        data[to] = data[to]! + ((value - data[to]!) * share) / 255
+        data[to] = data[to]! + (made[from + channel]! - data[to]!) * share
       }
       open[at] = 0
     }

@@ -20,6 +20,8 @@ export interface Cells {
 const surroundings = 2
 /** A view of less would only take more of them. */
 const leastSide = 512
+/** Of so many small holes each is seen as sharp as the photo is; of more, several are seen together. */
+const mostAlone = 4
 /** Of long thin holes parts are filled, each at most so much longer than thick: seen as a whole they'd be too fine. */
 const mostLength = 5
 
@@ -36,13 +38,14 @@ export function cellsOf(hole: Uint8ClampedArray, width: number, height: number):
 
 /** Separate holes one by one, small neighbours together. */
 export function viewsOf(cells: Cells, width: number, height: number): View[] {
-  const least = Math.max(leastSide, Math.max(width, height) / 4)
-  const sideOf = ({ width: wide, height: high }: Box) =>
-    Math.max(least, surroundings * Math.max(wide, high) * cells.size)
+  const seenFor = ({ width: wide, height: high }: Box) => surroundings * Math.max(wide, high) * cells.size
   const filled = Uint8Array.from(cells.filled, (count) => (count ? 1 : 0))
-  const groups = piecesOf(filled, cells.across, cells.down, true).flatMap((piece) =>
-    partsOf(piece, cells, least / surroundings),
-  )
+  const pieces = piecesOf(filled, cells.across, cells.down, true)
+  const areFewAndSmall =
+    pieces.length <= mostAlone && pieces.every((piece) => seenFor(boxOf(piece, cells.across)) <= leastSide)
+  const least = areFewAndSmall ? leastSide : Math.max(leastSide, Math.max(width, height) / 4)
+  const sideOf = (box: Box) => Math.max(least, seenFor(box))
+  const groups = pieces.flatMap((piece) => partsOf(piece, cells, least / surroundings))
   const boxes = groups.map((group) => boxOf(group, cells.across))
   for (let one = 0; one < groups.length; one++) {
     for (let other = one + 1; other < groups.length; other++) {

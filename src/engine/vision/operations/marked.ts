@@ -34,8 +34,7 @@ export async function eraseMarked(session: SessionState, mask: Blob, staying?: B
   const shadow = heads.length > 0 || !faces.some(({ box }) => liesIn(marked, pixels, box))
   const whole = heads.length ? await withHair(pixels, marked, reach, breathe) : marked
   const hidden = staying && wholeMask(await markedIn(staying), pixels)
-  const { findBodies: bodies } = session.models
-  session.output = await erased(pixels, whole, browserSessions, { hidden, breathe, bodies, shadow })
+  session.output = await erased(pixels, whole, browserSessions, { hidden, breathe, shadow })
 }
 
 /** Takes away only the writing under the strokes, so that what it stands on remains. */

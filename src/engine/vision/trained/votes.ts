@@ -30,6 +30,12 @@ const mostlySeen = 0.5
 const leastBelieved = 1.1
 /** What is at least so large, in squares of a head, and begins beside one is somebody else, whose head was not found. */
 const leastStranger = 3
+/**
+ * What covers somebody's chest is theirs, even if somebody behind claims it: so far below a head and to both sides, in its
+ * sizes, in at least so many rows. An arm before it is not that wide.
+ */
+const chest = { down: [1.4, 1.7, 2, 2.3, 2.6], aside: 0.45 }
+const leastRows = 3
 /** How much a vote of all changes a claim. */
 const power = 12
 
@@ -113,7 +119,14 @@ function ownerOf(
   if (held.length > 1) return null
   const meanOf = (values: Float32Array) => sumOf(places.map((at) => values[at]!)) / places.length
   const claimed = shares.map(meanOf)
-  const owner = held[0] ?? claimed.indexOf(Math.max(...claimed))
+  const isOn = (x: number, y: number) => known.has(Math.floor(y) * width + Math.floor(x))
+  const wearers = heads.flatMap(({ x, y, size }, index) => {
+    const aside = chest.aside * size
+    const rows = chest.down.filter((down) => isOn(x - aside, y + down * size) && isOn(x + aside, y + down * size))
+    return rows.length >= leastRows ? index : []
+  })
+  const wearer = held.length || wearers.length !== 1 ? undefined : wearers[0]
+  const owner = held[0] ?? wearer ?? claimed.indexOf(Math.max(...claimed))
   const { x, y, size } = heads[owner]!
   const box = boxOf(places, width)
   if (!held.length) {
@@ -122,6 +135,7 @@ function ownerOf(
     const seen = meanOf(shown)
     if (seen < mostlySeen && claimed[owner]! + seen < leastBelieved) return -1
   }
+  if (wearer !== undefined) return owner
   const rival = Math.max(0, ...claimed.filter((_, index) => index !== owner))
   const least = held.length ? leastWithHead : leastClaimed
   return claimed[owner]! < least || rival > mostShared * claimed[owner]! ? null : owner
