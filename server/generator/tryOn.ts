@@ -7,7 +7,7 @@ import { withHaircutIn } from '@server/generator/hair/haircuts'
 import { nailsWith } from '@server/generator/nails/nails'
 import { polished } from '@server/generator/nails/polish'
 import { dressed } from '@server/generator/people/cloth'
-import { type Garment, garmentOf } from '@server/generator/people/garment'
+import { type Garment, garmentOf, printOn } from '@server/generator/people/garment'
 import { openPicture, type Picture } from '@server/generator/pixels/picture'
 import type { Point } from '@server/generator/pixels/warp'
 import { inputOf, type Order } from '@server/generator/request'
@@ -60,6 +60,8 @@ async function wearing(
   if (cloth) {
     const garment = await garmentIn(cut)
     if (!garment) throw noClothes()
+    if (isPrinted(cut, garment))
+      throw new GenerationError(422, 'printed_clothes', 'The print of these clothes hides their folds.')
     picture = await dressed(picture, garment, cloth)
   }
   if (polish) {
@@ -85,8 +87,11 @@ async function wearing(
 
 const noNails = () => new GenerationError(422, 'no_nails', 'No nails can be seen in this photo.')
 
+/** Checks and flowers hide where folds, collar and sleeves are: without those new cloth looks like paper. */
+export const isPrinted = (photo: Picture, garment: Garment): boolean => printOn(photo, garment) > 0.35
+
 /** What the largest person of a photo wears. */
-const garmentIn = (photo: Picture): Promise<Garment | null> =>
+export const garmentIn = (photo: Picture): Promise<Garment | null> =>
   findingsOn(photo, 'worn').get('garment', async () => {
     const study = await studied(photo)
     const wearer = mainFace(study)

@@ -1,9 +1,11 @@
+import { takesColour } from '@server/generator/faces/hair'
 import { type KnownPerson, personIn } from '@server/generator/faces/knownPerson'
 import { measuredWith } from '@server/generator/faces/measured'
 import { type HaircutName, noHaircut, whyNot } from '@server/generator/hair/haircuts'
 import { nailLooks } from '@server/generator/nails/looks'
 import { nailsOn } from '@server/generator/nails/nails'
 import { type Picture, toPixels } from '@server/generator/pixels/picture'
+import { garmentIn, isPrinted } from '@server/generator/tryOn'
 import { hairColours, haircuts, makeUps, outfits, pathOf, retouches } from '@server/generator/tryOnStyles'
 import { showsHair } from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
@@ -25,13 +27,14 @@ export async function styleRefusals(photo: Picture): Promise<Record<string, Gene
   const person = await somebodyIn(photo)
   const cuts = person && (await cutRefusals(person))
   const hasHair = person && (await showsHair(person))
-  const clothes = person && (await person.looseParts()).clothes.reduce((sum, value) => sum + value, 0)
   const face = person && (await faceRefusals(person))
   tell('hair', haircuts, (id) => (cuts ? cuts.get(haircuts[id]!)! : 'no_face'))
-  tell('hair', hairColours, () => (person ? (hasHair ? null : 'no_hair') : 'no_face'))
-  tell('clothes', outfits, () =>
-    person ? (clothes! < person.face.size ** 2 * leastClothes ? 'no_clothes' : null) : 'no_face',
-  )
+  const pale = new Set<string>()
+  if (person)
+    for (const [id, colour] of Object.entries(hairColours)) if (!(await takesColour(person, colour))) pale.add(id)
+  tell('hair', hairColours, (id) => (!person ? 'no_face' : !hasHair ? 'no_hair' : pale.has(id) ? 'dark_hair' : null))
+  const dress = person && (await dressRefusal(photo, person))
+  tell('clothes', outfits, () => (person ? dress : 'no_face'))
   const hasNails = (await nailsOn(photo)).length > 0
   tell('nails', nailLooks, () => (hasNails ? null : 'no_nails'))
   tell('makeup', makeUps, (id) => (face ? (/eye/.test(id) ? face.eyes : null) : 'no_face'))
@@ -49,6 +52,13 @@ async function somebodyIn(photo: Picture): Promise<KnownPerson | null> {
     if (error instanceof GenerationError && error.errorCode === 'no_face') return null
     throw error
   }
+}
+
+async function dressRefusal(photo: Picture, person: KnownPerson): Promise<Code> {
+  const clothes = (await person.looseParts()).clothes.reduce((sum, value) => sum + value, 0)
+  if (clothes < person.face.size ** 2 * leastClothes) return 'no_clothes'
+  const garment = await garmentIn(photo)
+  return garment ? (isPrinted(photo, garment) ? 'printed_clothes' : null) : 'no_clothes'
 }
 
 async function cutRefusals(person: KnownPerson): Promise<Map<HaircutName, Code>> {

@@ -19,7 +19,6 @@ export const haircuts: { readonly [id: string]: HaircutName } = {
   'beach-waves': 'beach-waves',
   blowout: 'blowout',
   fringe: 'fringe',
-  sleek: 'sleek',
   longer: 'longer',
 }
 

@@ -564,9 +564,18 @@ export const en = {
     hairIsTooShort: 'The hair in this photo is too short for this look, so nothing was charged. Try more volume.',
     hairIsHidden:
       "This photo doesn't show enough of the hair for this look, so nothing was charged. Choose one that shows all of it.",
+    shouldersAreHidden:
+      'The hair hides the shoulders in this photo, so nothing was charged. Choose one that shows more of them for a shorter cut.',
+    hairIsHeld:
+      'A hand holds the hair that this cut would take off, so nothing was charged. Choose a photo with free hair.',
+    hairIsTied: 'The hair in this photo is tied up, so nothing was charged. Choose one with loose hair.',
+    hairIsTooDark:
+      'The hair in this photo is too dark for such a light color, so nothing was charged. Choose a deeper one.',
     hairIsLikeThat: 'The hair in this photo is like that already, so nothing was charged. Choose another look.',
     hairIsCrowded: 'Somebody stands too close for this look, so nothing was charged. Choose a photo of one person.',
     hairIsTooCurly: 'This look needs straighter hair, so nothing was charged. Try more volume.',
+    clothesArePrinted:
+      'The pattern of these clothes hides their folds, so nothing was charged. Choose a photo with plain clothes.',
     noNailsSeen:
       'No nails can be seen in this photo, so nothing was charged. Choose one that shows the back of a hand in good light.',
     noNailThere: 'No nail was found where you tapped. Tap the middle of one.',

@@ -32,15 +32,14 @@ export const wardrobe: Readonly<Record<LookCategory, Shelves>> = {
   hair: {
     style: {
       'classic-bob': cut('Classic bob', 'ines'),
-      'long-bob': cut('Long bob', 'priya'),
+      'long-bob': cut('Long bob', 'ines'),
       'beach-waves': cut('Beach waves', 'ines'),
       blowout: worn('Blowout', 'lena'),
       fringe: cut('Fringe', 'ines'),
-      sleek: cut('Sleek', 'lena'),
     },
     color: {
       platinum: colour('Platinum', 'blonde', 'cool', 'ines'),
-      'golden-blonde': colour('Golden blonde', 'blonde', 'warm', 'priya'),
+      'golden-blonde': colour('Golden blonde', 'blonde', 'warm', 'ines'),
       'honey-blonde': colour('Honey blonde', 'blonde', 'warm', 'maya'),
       caramel: colour('Caramel', 'brown', 'warm', 'ines'),
       chestnut: colour('Chestnut', 'brown', 'warm', 'lena'),
@@ -54,7 +53,7 @@ export const wardrobe: Readonly<Record<LookCategory, Shelves>> = {
       rose: colour('Rose (hair)', 'fantasy', 'cool', 'lena'),
       lavender: colour('Lavender (hair)', 'fantasy', 'cool', 'ines'),
       ocean: colour('Ocean (hair)', 'fantasy', 'cool', 'priya'),
-      silver: colour('Silver|Silber|Argent|Plata|Argento|Prata', 'fantasy', 'cool', 'mei'),
+      silver: colour('Silver|Silber|Argent|Plata|Argento|Prata', 'fantasy', 'cool', 'lena'),
     },
   },
   nails: {
@@ -212,13 +211,13 @@ export const faceShapes = {
     name: 'Oval (face)',
     trait: 'Even from forehead to chin',
     reasoning: 'Nothing has to be balanced: nearly every length works, so choose by what your hair likes.',
-    recommendedStyleIds: ['classic-bob', 'beach-waves', 'sleek', 'long-bob'],
+    recommendedStyleIds: ['classic-bob', 'beach-waves', 'long-bob', 'blowout'],
   },
   round: {
     name: 'Round (face)',
     trait: 'About as wide as long, with soft lines',
     reasoning: 'Length below the chin draws the face out, and height on top does the same.',
-    recommendedStyleIds: ['long-bob', 'blowout', 'beach-waves', 'sleek'],
+    recommendedStyleIds: ['long-bob', 'blowout', 'beach-waves', 'classic-bob'],
   },
   square: {
     name: 'Square (face)',

@@ -1,8 +1,8 @@
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import { withHair } from '@server/generator/faces/hair'
+import { takesColour, withHair } from '@server/generator/faces/hair'
 import { personIn } from '@server/generator/faces/knownPerson'
-import type { Colour, Picture } from '@server/generator/pixels/picture'
+import { type Colour, mapPlanes, openPicture, type Picture } from '@server/generator/pixels/picture'
 import { luminanceOf, statisticsOf } from '@server/generator/pixels/values'
 import { expect, it } from 'vitest'
 
@@ -36,4 +36,17 @@ it('makes hair fair or black, and each strand keeps its place in the light', asy
     // A wig is of one tone.
     expect(spread / mean).toBeGreaterThan(0.12)
   }
+})
+
+it('makes black hair deeper or redder, but refuses to make it platinum', async () => {
+  // The same hair in a photo whose dark parts hold nothing any more.
+  const dark = mapPlanes(await openPicture(photo), (plane) => plane.map((value) => Math.max(0, value * 1.5 - 0.5)))
+  const person = await personIn(dark)
+  const [platinum, auburn] = [
+    [0.87, 0.81, 0.74],
+    [0.42, 0.22, 0.16],
+  ] as const
+  expect(await takesColour(person, auburn)).toBe(true)
+  expect(await takesColour(person, platinum)).toBe(false)
+  await expect(withHair(person, platinum)).rejects.toMatchObject({ errorCode: 'dark_hair' })
 })

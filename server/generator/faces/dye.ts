@@ -82,7 +82,8 @@ function withStrands(hair: Hair, picture: Picture, coloured: (strand: Strand) =>
   const front = soft(parts.allSkin, 0.08)
   const beside = soft(product(light, parts.allSkin), 0.08)
   for (let at = 0; at < light.length; at++) {
-    const cover = share[at]!
+    // A trace of hair is mostly none: dye would hang around the curls like smoke.
+    const cover = share[at]! * smoothStep(share[at]!, 0.08, 0.5)
     if (cover < 0.004) continue
     // Where hardly anything shines through, the photo shows the hair itself.
     const full = smoothStep(cover, 0.85, 1) * core[at]!
@@ -128,7 +129,10 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
   return withStrands(hair, picture, (strand) => {
     const { at, own, fine, front } = strand
     const tone = colourAt(at)
-    const wanted = brightness(tone) * exposure
+    // The darker the hair was, the deeper its new colour: black hair gets no paler than a colourist would get it.
+    const pure = brightness(tone) * exposure
+    const deeper = Math.min(1, usual / pure) ** 0.1
+    const wanted = pure * deeper
     // Black dye makes no hair lighter.
     const base = mix(Math.min(wanted, usual), wanted, smoothStep(wanted, 0.12, 0.22))
     const lifted = smoothStep(base / usual, 1.1, 2.4)
@@ -142,16 +146,26 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
     const below =
       (((at % picture.width) - centre.x) * down.x + (Math.floor(at / picture.width) - centre.y) * down.y) / size
     // Where hair begins, and deep between the locks, a colourist leaves it darker.
-    const roots = smoothStep(front, 0.02, 0.3) * smoothStep(below, -0.2, -0.45) * lifted * (1 - 0.3 * strand.shine)
-    const value = mix(today, lightened(strand), lifted) * (1 - 0.3 * roots)
-    const fresh = inLight(tone, base, value)
-    return fresh.map((part, index) => mix(own[index]!, part, amount * (1 - 0.12 * roots))) as unknown as Colour
+    const roots = smoothStep(front, 0.02, 0.3) * smoothStep(below, -0.42, -0.6) * lifted * (1 - 0.3 * strand.shine)
+    const value = mix(today, lightened(strand), lifted) * (1 - 0.45 * roots)
+    const fresh = inLight(warmer(tone, 1 - deeper), base, value)
+    // Nothing in dark hair is that bright but metal.
+    const jewel = lifted * smoothStep(fine, 3.5, 5.5)
+    const share = amount * (1 - 0.55 * roots) * (1 - jewel)
+    return fresh.map((part, index) => mix(own[index]!, part, share)) as unknown as Colour
   })
 }
 
 /** Black hair shows little but its shine: made fair, it gets the light that fair hair would have there, around 1. */
-const lightened = ({ lit, shine, drawn }: Strand): number =>
-  1.28 * Math.tanh(lit ** 1.1) * (1 + shine * (shine < 0 ? 0.44 : 0.28) + drawn * 0.06)
+const lightened = ({ lit, fine, drawn }: Strand): number =>
+  1.35 * Math.tanh(0.93 * lit ** 1.9 * Math.min(fine, 2.5) ** 0.9) * (1 + drawn * 0.05)
+
+/** What a dye takes out of dark hair last is its gold. */
+const warmer = (tone: Colour, share: number): Colour => {
+  const own = brightness(tone)
+  const deep = tone.map((part) => (part / own) ** (1 + 3 * share)) as unknown as Colour
+  return deep.map((part) => (part * own) / brightness(deep)) as unknown as Colour
+}
 
 const brownTint = tintOf([0.47, 0.32, 0.22])
 

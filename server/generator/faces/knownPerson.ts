@@ -432,8 +432,12 @@ function laidBack(photo: Picture, box: Box, { study, face }: KnownPerson, after:
   const before = study.picture
   const { width, height } = before
   const [olds, news] = [planesOf(before), planesOf(after)]
+  // In the dark a small difference is a large one: dark hair on dark cloth would leave its strands there.
   const change = before.red.map((_, at) =>
-    olds.reduce((sum, old, channel) => sum + Math.abs(news[channel]![at]! - old[at]!) / 3, 0),
+    olds.reduce((sum, old, channel) => {
+      const [one, other] = [old[at]!, news[channel]![at]!]
+      return sum + Math.abs(other - one) / (0.75 + 2.25 * Math.min(1, 1.5 * Math.max(one, other)))
+    }, 0),
   )
   const inPhoto = (values: Float32Array) =>
     (width > box.width ? reducedValues : stretchedValues)(values, width, height, box.width, box.height)

@@ -6,6 +6,7 @@ import { blended } from '@server/generator/pixels/blend'
 import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { spanned } from '@server/generator/pixels/spanned'
 import { blurred, combine, product } from '@server/generator/pixels/values'
+import { filledIn } from '@server/generator/repair/inpaint'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export interface BehindHair {
@@ -13,20 +14,22 @@ export interface BehindHair {
   picture: Picture
   /** How much of each pixel had to be thought up. */
   hole: Values
+  /** The hair with the thin locks that lie apart. */
+  hair: Values
 }
 
 /**
  * What hair hides is partly the place, partly clothes and partly skin. Each is continued from what is seen of itself, up to
  * the line that shoulders have: all at once, a jumper would go up to the ears or a wall through an arm.
  */
-export function behindHair(known: Head, person: Values): BehindHair {
+export async function behindHair(known: Head, person: Values): Promise<BehindHair> {
   const { head: dressed, neckline } = withCollar(known, person)
   const head = { ...dressed, parts: { ...dressed.parts, hair: withLostLocks(dressed, person) } }
   const { picture, face, parts } = head
   const { width, height } = picture
   const { size } = face
-  const hole = hiddenByHair(head, person)
-  const body = bodyBehind(head, hole)
+  const hole = hiddenByHair(head)
+  const { body, outline } = bodyBehind(head, hole)
   const isBody = (at: number) => body[at]! > 0.5
   const part = (counts: (at: number) => boolean) => hole.map((value, at) => (value && counts(at) ? 1 : 0))
   // Both holes reach a little over the line between them.
@@ -35,44 +38,55 @@ export function behindHair(known: Head, person: Values): BehindHair {
   const hair = (at: number) => parts.hair[at]! > 0.05
 
   // People, and hair above all, would go on in the place.
-  const somebody = person.map((value, at) => Math.max(value, parts.hair[at]!, body[at]!))
+  const somebody = blurred(
+    person.map((value, at) => Math.max(value, parts.hair[at]!, body[at]!)),
+    width,
+    height,
+    size * 0.015,
+  )
   const onPlace = wider(part((at) => !isBody(at)))
-  const isWall = (at: number) =>
-    !hole[at] && somebody[at]! < 0.3 && parts.hair[at]! + parts.allSkin[at]! + parts.face[at]! < 0.05
-  const place = continued(head, {
-    seen: hole.map((_, at) => (isWall(at) ? 1 : 0)),
-    open: onPlace,
-    fineness: 0.8,
-    isLevel: true,
-  })
+  const place = await placeBehind(head, onPlace, somebody)
 
   const onBody = wider(part(isBody))
   const cloth = parts.clothes.map((value, at) => (hole[at] || hair(at) ? 0 : smoothStep(value, 0.8, 1)))
   const skin = bareBody(head, hole)
-  const clothed = continued(head, { seen: plainOf(picture, cloth, size), open: onBody, fineness: 0.12 })
-  // Beside hair skin lies in its shade, which would go on as a stain.
-  const shade = blurred(hole, width, height, size * 0.07)
-  const lit = skin.map((value, at) => (shade[at]! < 0.22 ? value : 0))
-  const bare = continuedSkin(head, lit.includes(1) ? lit : skin, body)
-  const isSkin = skinBehind(head, { skin, cloth, open: onBody })
+  // Beside an open neckline more skin would be made up than people show: there cloth goes on from cloth alone.
+  const isOpen =
+    skin.reduce((sum, value, at) => sum + (head.down[at]! > head.chin + 0.4 ? value : 0), 0) > 0.04 * size ** 2
+  const clothed = isOpen
+    ? continued(head, { seen: plainOf(picture, cloth, size), open: onBody, fineness: 0.12 })
+    : await filledIn(picture, onBody, {
+        avoid: body.map((value, at) => (value > 0.5 && parts.face[at]! < 0.05 && !hair(at) ? 0 : 1)),
+      })
+  const bare = continuedSkin(head, skin, { body, hole })
+  const isSkin = skinBehind(head, { skin, cloth, open: onBody, outline })
   const seam = blurred(
     isSkin.map((value, at) => (value > 0.5 && head.down[at]! < neckline(head.across[at]!) ? 1 : 0)),
     width,
     height,
     Math.max(0.7, size * 0.008),
   )
-  const wholeBody = blended(clothed, bare, seam)
   const line = blurred(body, width, height, Math.max(0.7, size * 0.007))
-  const shaded = shadedSkin(head, { skin, hole, shade, bare })
   const thought = blended(
     place,
-    blended(wholeBody, bare, shaded.map(Math.ceil)),
-    line.map((value, at) => (shaded[at] ? 1 : hole[at] ? smoothStep(value, 0.2, 0.8) : 0)),
+    isOpen ? blended(clothed, bare, seam) : clothed,
+    line.map((value, at) => (hole[at] ? smoothStep(value, 0.2, 0.8) : 0)),
   )
   // Around the hair the photo itself goes over into it.
-  const open = combine(hole, shaded, Math.max)
-  const soft = blurred(open, width, height, size * 0.02)
-  return { picture: thought, hole: open.map((value, at) => (hole[at] ? smoothStep(soft[at]!, 0.5, 0.97) : value)) }
+  const soft = blurred(hole, width, height, size * 0.015)
+  return { picture: thought, hair: parts.hair, hole: hole.map((value, at) => value * smoothStep(soft[at]!, 0.5, 0.9)) }
+}
+
+/** Each side of somebody is like what lies beside it. */
+async function placeBehind({ picture, face }: Head, open: Values, somebody: Values): Promise<Picture> {
+  const middle = middleOf(face)
+  let place = picture
+  for (const side of [-1, 1]) {
+    const isHere = (at: number) => ((at % picture.width) - middle) * side > 0
+    const here = open.map((value, at) => (isHere(at) ? value : 0))
+    place = await filledIn(place, here, { avoid: somebody.map((value, at) => (value > 0.1 || !isHere(at) ? 1 : 0)) })
+  }
+  return place
 }
 
 /** Embroidery, a print or a button is there once: cloth goes on from its ground, whose colours are found all over it. */
@@ -98,24 +112,6 @@ export function plainOf(picture: Picture, cloth: Values, size: number): Values {
   return plain.reduce((sum, value) => sum + value, 0) > total * 0.5 ? plain : cloth
 }
 
-/** How much of the seen skin goes with the hair, whose shade lies on it. */
-function shadedSkin(
-  head: Head,
-  { skin, hole, shade, bare }: { skin: Values; hole: Values; shade: Values; bare: Picture },
-): Values {
-  const { picture, face } = head
-  // Of a hand the outlines of its fingers would go.
-  if (showsHand(head, skin, hole)) return new Float32Array(hole.length)
-  const away = combine(bare.green, picture.green, (one, other) => Math.abs(one - other))
-  const unlike = blurred(away, picture.width, picture.height, face.size * 0.02)
-  return skin.map((value, at) => {
-    if (hole[at] || !value) return 0
-    // What differs much is no shade, but a chain or a fold; only the last of a lock does so right beside it.
-    const calm = value * smoothStep(shade[at]!, 0.01, 0.3) * smoothStep(unlike[at]!, 0.1, 0.04)
-    return Math.max(calm, smoothStep(shade[at]!, 0.25, 0.45))
-  })
-}
-
 /** Skin of neck and shoulders that surely is seen; hands before them and the face have a light of their own. */
 function bareBody(head: Head, hole: Values): Values {
   const { parts, down, chin } = head
@@ -128,54 +124,63 @@ function bareBody(head: Head, hole: Values): Values {
   )
 }
 
-/** Necks are smooth; fingers have outlines. */
-function showsHand({ picture: { width, height, green }, face: { size } }: Head, skin: Values, hole: Values): boolean {
-  const beside = blurred(hole, width, height, size * 0.02)
-  const even = blurred(green, width, height, size * 0.015)
-  let [smooth, lines] = [0, 0]
-  for (let at = 0; at < green.length; at++) {
-    if (skin[at]! < 0.9 || beside[at]! > 0.02) continue
-    if (Math.abs(green[at]! / even[at]! - 1) > 0.06) lines++
-    else smooth++
-  }
-  return smooth > 0.05 * size ** 2 && lines > 0.03 * smooth
-}
-
-/** Necklines and straps go on to where they are seen again; what hair hides wholly is like the other side of the body. */
+/**
+ * Necklines and straps go on to where they are seen again. A neck is bare up to its foot; clothes that are seen on a
+ * shoulder begin there, and what hair hides wholly is like the other side of the body.
+ */
 function skinBehind(
-  { picture: { width, height }, face }: Head,
-  { skin, cloth, open }: { skin: Values; cloth: Values; open: Values },
+  { picture: { width, height }, face, chin, down }: Head,
+  { skin, cloth, open, outline }: { skin: Values; cloth: Values; open: Values; outline: Values },
 ): Values {
+  const { size } = face
   const known = combine(skin, cloth, Math.max)
-  const near = blurred(known, width, height, face.size * 0.06)
+  const near = blurred(known, width, height, size * 0.06)
   const middle = middleOf(face)
+  const bare = skin.slice()
   const sure = known.slice()
-  const firm = blurred(cloth, width, height, face.size * 0.02)
+  const firm = blurred(cloth, width, height, size * 0.02)
+  // Along the outline: is the shoulder dressed where it is seen?
+  const onShoulder = [-1, 1].map((side) => {
+    let [dressed, naked] = [0, 0]
+    for (let x = Math.round(middle + side * 0.45 * size); x >= 0 && x < width; x += side)
+      for (let y = Math.round(outline[x]! + 0.05 * size); y < Math.min(height, outline[x]! + 0.2 * size); y++) {
+        dressed += cloth[y * width + x]!
+        naked += skin[y * width + x]!
+      }
+    return dressed - naked
+  })
   for (let at = 0; at < open.length; at++) {
     if (!open[at] || near[at]! > 0.1) continue
     const x = at % width
+    const away = Math.abs(x - middle) / size
+    const dressed = onShoulder[x < middle ? 0 : 1]! || onShoulder[x < middle ? 1 : 0]!
+    if (away < 0.3 && down[at]! < chin + 0.15) bare[at] = sure[at] = 1
+    else if (away > 0.5 && dressed > 0 && Math.floor(at / width) < outline[x]! + 0.12 * size) sure[at] = 1
     const other = Math.round(2 * middle) - x
     // Bare skin there can be a hand.
     if (other >= 0 && other < width && firm[at - x + other]! > 0.8) sure[at] = 1
   }
-  return spanned([skin], sure, width, height)[0]!
+  return spanned([bare], sure, width, height)[0]!
 }
 
-/** Skin is calm: its light goes on softly from where no hair throws its shade, and turns away towards its outline. */
-function continuedSkin({ picture, face: { size }, parts }: Head, seen: Values, body: Values): Picture {
+/** Skin is calm: its light goes on softly from where it is seen, and turns away towards its outline. */
+function continuedSkin(
+  { picture, face: { size } }: Head,
+  seen: Values,
+  { body, hole }: { body: Values; hole: Values },
+): Picture {
   const { width, height } = picture
   const soft = (values: Values, reach: number) => blurred(values, width, height, size * reach)
-  const share = soft(seen, 0.06)
+  const share = soft(seen, 0.02)
   const inner = soft(body, 0.05)
+  const deep = soft(hole, 0.05)
   const even = planesOf(picture).map((plane) =>
-    combine(soft(product(plane, seen), 0.06), share, (sum, near) => sum / (near + 1e-5)),
-  )
-  // Where the neck is seen, it has its own shade under the jaw.
-  const under = combine(soft(parts.face, 0.09), soft(seen, 0.12), (jaw, own) =>
-    mix(1, 0.72, smoothStep(jaw, 0, 0.5) * smoothStep(own, 0.4, 0)),
+    combine(soft(product(plane, seen), 0.02), share, (sum, near) => sum / (near + 1e-5)),
   )
   const [red, green, blue] = spanned(even, seen, width, height).map((plane) =>
-    plane.map((value, at) => clamp(value * under[at]! * mix(0.75, 1, smoothStep(inner[at]!, 0.45, 0.98)))),
+    plane.map((value, at) =>
+      clamp(value * mix(1, mix(0.75, 1, smoothStep(inner[at]!, 0.45, 0.98)), smoothStep(deep[at]!, 0.5, 0.9))),
+    ),
   ) as [Values, Values, Values]
   return { ...picture, red, green, blue }
 }
@@ -183,7 +188,7 @@ function continuedSkin({ picture, face: { size }, parts }: Head, seen: Values, b
 /** The picture with more of one stuff; `fineness` is a share of the face's size. */
 function continued(
   { picture, face }: Head,
-  { fineness, ...stuff }: Pick<Stuff, 'seen' | 'open' | 'fineness' | 'isLevel'>,
+  { fineness, ...stuff }: Pick<Stuff, 'seen' | 'open' | 'fineness'>,
 ): Picture {
   const { width, height } = picture
   const [red, green, blue] = carriedOn(planesOf(picture), {

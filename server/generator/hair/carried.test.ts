@@ -17,23 +17,6 @@ test('cloth goes on behind hair with its own threads and in its own light', () =
   expect(statisticsOf(wrong, open).mean).toBeLessThan(0.03)
 })
 
-test('a place goes on at its own height, and each side like what lies beside it', () => {
-  const place = plane((x, y) => (y < 50 ? 0.9 : x < 80 ? 0.1 : 0.4))
-  const open = plane((x, y) => (x > 50 && x < 110 && y > 20 ? 1 : 0))
-  const seen = open.map((value) => 1 - value)
-  const dark = place.map((value, at) => (open[at] ? 0 : value))
-  const [made] = carriedOn([dark, dark, dark], { width, height, seen, open, fineness: 10, middle: 80, isLevel: true })
-  for (const [x, y] of [
-    [60, 35],
-    [60, 70],
-    [60, 110],
-    [100, 35],
-    [100, 70],
-    [100, 110],
-  ] as const)
-    expect(Math.abs(made![y * width + x]! - place[y * width + x]!)).toBeLessThan(0.08)
-})
-
 test('what nothing is seen of stays even', () => {
   const none = plane(() => 0)
   const open = plane((x) => (x > 80 ? 1 : 0))

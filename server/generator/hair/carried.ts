@@ -1,7 +1,7 @@
 import type { Values } from '@server/generator/pixels/picture'
 import { type Random, randomFrom } from '@server/generator/pixels/random'
 import { spanned } from '@server/generator/pixels/spanned'
-import { blurred, combine, product, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, combine, product, reducedValues } from '@server/generator/pixels/values'
 
 /** Patches reach so many pixels to each side, at every size of the picture. */
 const reach = 3
@@ -20,8 +20,6 @@ export interface Stuff {
   fineness: number
   /** The column that both halves of it lie alike beside. */
   middle: number
-  /** A place goes on at its own height: blinds, shelves and the horizon do. */
-  isLevel?: boolean
 }
 
 /**
@@ -30,7 +28,7 @@ export interface Stuff {
  */
 export function carriedOn(planes: Values[], stuff: Stuff): Values[] {
   const { width, height, seen, open, fineness } = stuff
-  const { even, light } = stuff.isLevel ? levelLight(planes, stuff) : evenLight(planes, seen, width, height, fineness)
+  const { even, light } = evenLight(planes, seen, width, height, fineness)
   const detail = planes.map((plane, channel) =>
     plane.map((value, at) => (seen[at]! > 0.5 ? value - even[channel]![at]! : 0)),
   )
@@ -42,42 +40,12 @@ export function carriedOn(planes: Values[], stuff: Stuff): Values[] {
 }
 
 /** The light where the stuff is seen, and how it goes on from there. */
-function evenLight(planes: Values[], seen: Values, width: number, height: number, fineness: number, known = seen) {
+function evenLight(planes: Values[], seen: Values, width: number, height: number, fineness: number) {
   const near = blurred(seen, width, height, fineness)
   const even = planes.map((plane) =>
     combine(blurred(product(plane, seen), width, height, fineness), near, (sum, share) => sum / (share + 1e-4)),
   )
-  return { even, light: spanned(even, known, width, height) }
-}
-
-/** So many times farther does a place reach sideways than upwards. */
-const level = 10
-
-/** A dark hill stays below the sky, and each side of somebody is like what is right beside it. */
-function levelLight(planes: Values[], { width, height, seen, fineness, middle }: Stuff) {
-  const across = Math.ceil(width / level)
-  const narrow = (values: Values) => reducedValues(values, width, height, across, height)
-  const wide = (values: Values) => stretchedValues(values, across, height, width, height)
-  const known = narrow(seen)
-  const own = planes.map((plane) => combine(narrow(product(plane, seen)), known, (sum, share) => sum / (share + 1e-4)))
-  const [left, right] = [-1, 1].map((side) =>
-    // The other side only tells where nothing is seen of this one.
-    evenLight(
-      own,
-      known,
-      across,
-      height,
-      fineness / level,
-      known.map((value, at) => (((at % across) * level - middle) * side > 0 ? value : value * 1e-3)),
-    ),
-  )
-  return {
-    even: left!.even.map(wide),
-    light: left!.light.map((plane, channel) => {
-      const [one, other] = [wide(plane), wide(right!.light[channel]!)]
-      return one.map((value, at) => (at % width < middle ? value : other[at]!))
-    }),
-  }
+  return { even, light: spanned(even, seen, width, height) }
 }
 
 /** One size of the picture. On its right the same lies mirrored: patches may come from there as well. */
@@ -94,7 +62,7 @@ interface Size {
   isSource: Uint8Array
 }
 
-function patched(detail: Values[], { width, height, seen, open, middle, isLevel }: Stuff): Values[] {
+function patched(detail: Values[], { width, height, seen, open, middle }: Stuff): Values[] {
   const box = boxOf(seen, open, width, height)
   const result = detail.map((plane) => new Float32Array(plane.length))
   if (!box) return result
@@ -134,7 +102,7 @@ function patched(detail: Values[], { width, height, seen, open, middle, isLevel 
     const costs = new Float32Array(from.length)
     for (let round = halved * 3 + 1; round > 0; round--) {
       vote(size, from, costs)
-      search(size, from, costs, random, { isFine: halved < 2, level: isLevel ? 0.02 / (height / 2 ** halved) : 0 })
+      search(size, from, costs, random, halved < 2)
     }
     vote(size, from, costs)
   }
@@ -271,13 +239,7 @@ function vote({ width, colours, open, counts }: Size, from: Int32Array, costs: F
 }
 
 /** Looks for better patches beside those that the neighbours found, and here and there. */
-function search(
-  size: Size,
-  from: Int32Array,
-  costs: Float32Array,
-  random: Random,
-  { isFine, level }: { isFine: boolean; level: number },
-): void {
+function search(size: Size, from: Int32Array, costs: Float32Array, random: Random, isFine: boolean): void {
   const { width, height, colours, counts, open, isSource } = size
   const across = 2 * width
   const indexAt = new Int32Array(counts.length).fill(-1)
@@ -285,7 +247,7 @@ function search(
   // Where the coarser sizes have led the search, every second pixel tells enough.
   const step = isFine ? 2 : 1
   const costOf = (at: number, source: number, most: number) => {
-    let sum = level && (isFine ? 16 : 49) * (level * (Math.floor(at / across) - Math.floor(source / across))) ** 2
+    let sum = 0
     for (let down = -reach; down <= reach; down += step) {
       for (let right = -reach; right <= reach; right += step) {
         const to = at + down * across + right

@@ -1,4 +1,4 @@
-import { type Fall, flowOf, type Head, isBesideFace, leastCutOff } from '@server/generator/hair/head'
+import { flowOf, type Head, isBesideFace } from '@server/generator/hair/head'
 import { strand } from '@server/generator/pixels/dabs'
 import { copyOf, type Picture, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom, randomFrom } from '@server/generator/pixels/random'
@@ -12,18 +12,14 @@ interface Ends {
   /** Where they lie, and how much their lengths differ, in shares of the face's size. */
   line: number
   ragged: number
-  fall: Fall
 }
 
 /** New ends: thousands of thin lines run down the hair, each as far as its lock and its own length let it. */
-export function withEnds(head: Head, hair: Hair, { line, ragged, fall }: Ends): Values {
+export function withEnds(head: Head, hair: Hair, { line, ragged }: Ends): Values {
   const { width, height } = hair
   const { face, across, down } = head
   const { size } = face
-  // Sides whose own ends were moved up need no new ones.
-  const spare = fall.ends.map((end, side) => (fall.cutOff[side]! > leastCutOff || end - line > 0.59 ? 0 : 0.12))
-  const endAt = (toSide: number) =>
-    line + mix(spare[0]!, spare[1]!, smoothStep(toSide, -0.3, 0.3)) - 0.1 * smoothStep(Math.abs(toSide), 0.4, 1)
+  const endAt = (toSide: number) => line - 0.1 * smoothStep(Math.abs(toSide), 0.4, 1)
   const flow = flowOf(head, hair)
   const [random, noise] = [randomFrom(7), noiseFrom(7)]
   const open = new Float32Array(hair.alpha.length).fill(1)

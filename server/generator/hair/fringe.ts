@@ -51,11 +51,13 @@ export function withFringe(head: Head): Picture {
     const share = Math.max(smoothStep(forehead[at]!, 0.01, 0.3), upper)
     return (1 - (1 - value) ** 2) * share
   })
+  // Along its edge hair has the colour of the place.
+  const inner = blurred(hair.alpha, width, height, face.size * 0.03).map((value) => smoothStep(value, 0.9, 0.98))
   matched(
     fringe,
-    hair,
+    { ...hair, alpha: inner },
     (at) => Math.abs(across[at]!) < 0.5 && down[at]! < line + 0.08,
-    (at) => down[at]! < 0.6,
+    (at) => Math.abs(across[at]!) > 0.35 && Math.abs(down[at]! + 0.15) < 0.3,
   )
 
   const cast = blurred(fringe.alpha, width, height, face.size * 0.025)
@@ -127,7 +129,7 @@ function matched(
   fringe: Picture & { alpha: Values },
   hair: Picture & { alpha: Values },
   isNear: (at: number) => boolean,
-  isLit: (at: number) => boolean,
+  isBeside: (at: number) => boolean,
 ): void {
   const total = (colour: number[]) => colour[0]! + colour[1]! + colour[2]!
   const meanOf = (
@@ -149,16 +151,17 @@ function matched(
     }
     return sum.map((value) => value / count + 1e-4)
   }
-  // In the shade hair has the colour of the sky, and in its shine that of the lamp: its own lies between.
+  // In the shade hair has the colour of the sky, and in its shine that of the lamp: its own lies between. On top it
+  // mirrors the place more than beside the face.
   const colourOf = (counts: (at: number) => boolean) => {
     const light = total(meanOf(hair, counts))
     const colour = meanOf(hair, counts, [light * 0.9, light * 1.7])
     return colour.map((value) => value / total(colour))
   }
   const [near, drawn] = [meanOf(hair, isNear), meanOf(fringe, () => true)]
-  const [crown, lengths] = [colourOf(isNear), colourOf(isLit)]
+  const [crown, lengths] = [colourOf(isNear), colourOf(isBeside)]
   // Painted strands are never as deep as real ones: a little more colour makes up for it.
-  const own = crown.map((value, channel) => total(near) * (1 / 3 + 1.2 * (mix(value, lengths[channel]!, 0.4) - 1 / 3)))
+  const own = crown.map((value, channel) => total(near) * (1 / 3 + 1.05 * (mix(value, lengths[channel]!, 0.6) - 1 / 3)))
   // Fair strands differ less; more would be stripes.
   const contrast = mix(1.35, 1.1, smoothStep(total(own), 0.6, 1.3))
   const planes = planesOf(fringe)

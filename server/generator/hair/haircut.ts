@@ -12,6 +12,7 @@ import {
   premultiplied,
   straightness,
 } from '@server/generator/hair/head'
+import { showsShoulders } from '@server/generator/hair/shoulders'
 import { blended } from '@server/generator/pixels/blend'
 import { copyOf, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
@@ -43,12 +44,12 @@ export interface Haircut {
 /** Every cut by the id that chat, editor and try-on know it by. */
 export const haircuts = {
   'french-bob': { below: -0.1, ends: 0.62, body: 0.78, ragged: 0.05 },
-  'classic-bob': { below: 0.03, ends: 0.62, body: 0.8, ragged: 0.05 },
-  'long-bob': { below: 0.25, ends: 0.72, body: 0.85, ragged: 0.07 },
-  'shoulder-length': { below: 0.55, ends: 0.8, body: 0.92, ragged: 0.1 },
+  'classic-bob': { below: 0.16, ends: 0.7, body: 0.85, ragged: 0.1 },
+  'long-bob': { below: 0.32, ends: 0.8, body: 0.9, ragged: 0.12 },
+  'shoulder-length': { below: 0.6, ends: 0.95, body: 1, ragged: 0.14 },
   longer: { below: 0.75, longer: true },
   blowout: { volume: 0.2 },
-  'beach-waves': { wave: { by: 0.03, long: 0.6 }, volume: 0.06 },
+  'beach-waves': { wave: { by: 0.045, long: 0.85 }, volume: 0.08 },
   sleek: { sleek: true },
   fringe: { fringe: true },
 } satisfies Record<string, Haircut>
@@ -59,6 +60,9 @@ const leastHanging = 0.4
 const leastDrawn = 0.6
 /** Combing takes frizz away, but bends no wave straight. */
 const leastCombed = 0.76
+
+/** Hair less straight than this has waves of its own. */
+const leastWavy = 0.8
 
 /** Of shoulders that hair hides more of, nothing is left to go on from. */
 const mostHidden = 0.6
@@ -72,11 +76,15 @@ const mostAside = 1.45
 const farthestOf = ({ reach }: Fall) =>
   Math.max(...Array.from({ length: 20 }, (_, row) => Math.max(reach(-1, row / 20), reach(1, row / 20))))
 
-export type Refusal = 'short' | 'hidden' | 'same' | 'curly' | 'crowded'
+export type Refusal = 'short' | 'tied' | 'hidden' | 'shoulders' | 'same' | 'curly' | 'crowded' | 'held'
 
 /** Why this photo cannot carry the cut, if so; told before anything is paid. */
 export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): Refusal | null {
-  if (fall.hanging < leastHanging && (!cut.volume || cut.wave)) return 'short'
+  if (fall.hanging < leastHanging) {
+    // A few locks that hang far down belong to hair that is tied up.
+    if (Math.max(...fall.ends) > head.chin) return 'tied'
+    if (!cut.volume || cut.wave) return 'short'
+  }
   if (cut.fringe) return straightness(head) < leastStraight ? 'curly' : hasFreeForehead(head) ? null : 'same'
   const line = head.chin + (cut.below ?? 0)
   const isCutOff = fall.cutOff.some((share) => share > leastCutOff)
@@ -88,15 +96,19 @@ export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): 
   )
     return 'hidden'
   if (cut.volume && !cut.wave) return null
+  if (cut.wave && straightness(head) < leastWavy) return 'same'
   if (straightness(head) < (cut.longer ? leastDrawn : cut.sleek ? leastCombed : leastStraight)) return 'curly'
   if (cut.longer) return Math.min(...fall.ends) < head.chin - 0.15 ? 'short' : longest > line - 0.15 ? 'same' : null
   if (cut.below !== undefined) {
     if (longest < line + 0.2) return 'same'
     if (Math.min(...fall.ends) < leastBothSides || farthestOf(fall) > mostAside) return 'hidden'
+    // Between the new ends and the end of the photo a whole neckline would be made up from a strip of it.
+    const strip = head.down.at(-1)! - line
+    if (strip > 0.12 && strip < 0.25) return 'shoulders'
     const hidden = fall.hiding(head.chin)
     const isDressed =
       fall.hiding(head.chin + chest.below) < chest.hidden || fall.bare(head.chin + chest.below) < chest.bare
-    return hidden > mostHidden || !isDressed ? 'hidden' : null
+    return hidden > mostHidden || !isDressed || !showsShoulders(head) ? 'shoulders' : null
   }
   return longest < head.chin - 0.2 ? 'short' : null
 }
@@ -119,21 +131,22 @@ export async function withHaircut(head: Head, cut: Haircut, behind: () => Promis
   const own = isFuller ? hairOf(head) : behindEars(head, hairOf(head), ears)
   const moved = cut.sleek ? combed(head, own) : own
   const hair = shaped(head, moved, cut, fall, line)
-  const ended = isCut && !cut.longer ? withEnds(head, hair, { line, ragged: cut.ragged ?? 0.05, fall }) : hair.alpha
+  const ended = isCut && !cut.longer ? withEnds(head, hair, { line, ragged: cut.ragged ?? 0.05 }) : hair.alpha
   const free = isFuller ? ended : combine(besideFace(head, ended), ears, (value, ear) => value * (1 - ear))
   // Combed hair can hang below an ear by strands too thin to be seen.
   const alpha = cut.sleek ? free : withoutCrumbs(head, free, ears)
   const top = cut.wave ? shaded(head, hair, cut.wave) : hair
 
-  const hole = thought && (isCut && !cut.longer ? thought.hole : leftBehind(head, thought.hole, alpha))
+  const hole =
+    thought && (isCut && !cut.longer ? uncovered(head, thought, alpha) : leftBehind(head, thought.hole, alpha))
   // The rest can have got another colour since.
   const bare = thought && hole ? blended(picture, thought.picture, hole) : picture
 
   // Hair throws a soft shade on neck and clothes, and its own ends lie in it.
-  const cast = blurred(alpha, width, height, size * 0.06)
+  const cast = blurred(alpha, width, height, size * 0.09)
   const below = mapPlanes(copyOf(bare), (plane) =>
     plane.map((value, at) =>
-      hole?.[at] ? value * (1 - 0.4 * hole[at] * cast[at]! * smoothStep(Math.abs(across[at]!), 0.8, 0.5)) : value,
+      hole?.[at] ? value * (1 - 0.65 * hole[at] * cast[at]! * smoothStep(Math.abs(across[at]!), 0.8, 0.5)) : value,
     ),
   )
   const ends = mapPlanes(top, (plane) =>
@@ -150,6 +163,22 @@ export async function withHaircut(head: Head, cut: Haircut, behind: () => Promis
       forehead && value < -0.1 ? smoothStep(forehead[at]!, 0.3, 0.03) : smoothStep(value, from, from + 0.06),
     ),
   )
+}
+
+/** What a shorter cut uncovers. Where hair has stayed, so does all beside it, and what is seen of neck and clothes. */
+function uncovered(
+  { picture: { width, height }, face: { size }, parts }: Head,
+  { hole, hair }: BehindHair,
+  alpha: Values,
+): Values {
+  const gone = combine(hair, alpha, (before, after) =>
+    before < 0.02 ? 0 : (clamp(before - after) / before) * smoothStep(before, 0.02, 0.1),
+  )
+  const [left, near] = [blurred(gone, width, height, size * 0.02), blurred(alpha, width, height, size * 0.03)]
+  return hole.map((open, at) => {
+    const isPlace = 1 - Math.max(parts.allSkin[at]!, parts.clothes[at]!)
+    return open * Math.max(smoothStep(left[at]!, 0.05, 0.3), isPlace * smoothStep(near[at]!, 0.06, 0))
+  })
 }
 
 /**
@@ -202,11 +231,14 @@ const beside = (down: number) => mix(0.6, 0.42, smoothStep(down, 0.2, 0.5))
 function shaped(head: Head, hair: Hair, cut: Haircut, fall: Fall, line: number): Hair {
   const { width, height } = hair
   const { face } = head
-  const lifts = fall.ends.map((end, side) => liftOf(end, fall.cutOff[side]! > leastCutOff, cut, line))
+  // Cut hair hangs where it hung; to get longer it is drawn down by so much.
+  const drops = fall.ends.map((end, side) =>
+    cut.longer && fall.cutOff[side]! <= leastCutOff ? clamp(end - line, -0.6, 0) : 0,
+  )
   // An ear parts the hair beside the face: its gap must not be drawn down.
-  const startAt = (across: number) =>
-    cut.longer ? mix(0.22, -0.25, smoothStep(Math.abs(across), 0.58, 0.72)) : line - 0.75
+  const startAt = (across: number) => mix(0.22, -0.25, smoothStep(Math.abs(across), 0.58, 0.72))
   const swing = cut.wave && swingOf(cut.wave)
+  const top = Math.max(head.down[0]!, head.down[width - 1]!)
   const layer = framed(premultiplied(hair))
   const warp = warpFrom(width, height, 2, (x, y) => {
     const [dx, dy] = [(x - face.centre.x) / face.size, (y - face.centre.y) / face.size]
@@ -222,11 +254,13 @@ function shaped(head: Head, hair: Hair, cut: Haircut, fall: Fall, line: number):
       // The crown rises, the sides widen, the hairline stays.
       across -=
         side * Math.max(0, Math.abs(across) - 0.5) * (1 - 1 / (1 + cut.volume * 1.7 * smoothStep(down, 1.5, 0.4)))
-      down += Math.max(0, -down - 0.72) * (1 - 1 / (1 + cut.volume * 1.6))
+      // High hair must not run out of the picture.
+      const room = smoothStep(down, top, top + 0.35)
+      down += room * Math.max(0, -down - 0.72) * (1 - 1 / (1 + cut.volume * 1.6))
     }
-    const lift = mix(lifts[0]!, lifts[1]!, smoothStep(across, -0.3, 0.3))
+    const drop = mix(drops[0]!, drops[1]!, smoothStep(across, -0.3, 0.3))
     const start = startAt(across)
-    const source = cut.below === undefined ? down : down + lift * clamp((down - start) / (line - start), 0, 1.3) ** 1.5
+    const source = drop ? down + drop * clamp((down - start) / (line - start), 0, 1.3) ** 1.5 : down
     const inner = beside(down)
     const away = Math.max(0, Math.abs(across) - inner)
     const kept = away && keptOf(cut, fall.reach(across, source), inner, down, line)
@@ -237,12 +271,6 @@ function shaped(head: Head, hair: Hair, cut: Haircut, fall: Fall, line: number):
     for (let at = 0; at < plane.length; at++) plane[at] = clamp(plane[at]! / Math.max(0.02, result.alpha[at]!))
   result.alpha = result.alpha.map((value) => clamp(value))
   return result
-}
-
-/** Ends that the photo shows are better than cut ones: they are moved, by so much. */
-function liftOf(end: number, isCutOff: boolean, { longer }: Haircut, line: number): number {
-  if (isCutOff) return 0
-  return longer ? clamp(end - line, -0.6, 0) : clamp(end - line, 0, 0.55)
 }
 
 /** How much of its way out a strand keeps, so that all hair gets the outline of the cut. */

@@ -33,30 +33,30 @@ export async function whyNot(person: KnownPerson, cut: HaircutName): Promise<Ref
   const isCrowded = study.faces.some((other) => other !== face && other.size > face.size * 0.35)
   if (isCrowded && cut !== 'blowout' && cut !== 'fringe') return 'crowded'
   const head = await headIn(person)
-  const reason = refusalOf(head, haircuts[cut])
-  return reason ?? (isShorter(haircuts[cut]) && (await hasHandInHair(head)) ? 'hidden' : null)
+  const change: Haircut = haircuts[cut]
+  const reason = refusalOf(head, change)
+  const isShorter = change.below !== undefined && !change.longer
+  return reason ?? (isShorter && (await holdsHair(head, change.below!)) ? 'held' : null)
 }
-
-const isShorter = ({ below, longer }: Haircut): boolean => below !== undefined && !longer
 
 const hands = new WeakMap<Head, Promise<Hand[]>>()
 
-/** Between fingers neck and clothes would have to be thought up as well. */
-async function hasHandInHair(head: Head): Promise<boolean> {
-  const { picture, face, parts, down } = head
+/** Fingers that hold what is cut off would hold nothing. */
+async function holdsHair(head: Head, below: number): Promise<boolean> {
+  const { picture, face, parts, down, chin } = head
   const seen = hands.get(head) ?? handsOf(toPixels(picture), await peopleOf(picture).faces())
   hands.set(head, seen)
   seen.catch(() => hands.delete(head))
   const { width, height } = picture
-  const near = blurred(parts.hair, width, height, face.size * 0.06)
+  const near = blurred(parts.hair, width, height, face.size * 0.03)
   // An ear or a lock can pass for a tiny hand.
   return (await seen).some(
     ({ joints, size }) =>
       size > face.size * 0.25 &&
-      joints.some(({ x, y }) => {
+      joints.filter(({ x, y }) => {
         const at = Math.round(y) * width + Math.round(x)
-        return x >= 0 && y >= 0 && x < width - 1 && y < height - 1 && down[at]! > 0 && near[at]! > 0.1
-      }),
+        return x >= 0 && y >= 0 && x < width - 1 && y < height - 1 && down[at]! > chin + below - 0.2 && near[at]! > 0.3
+      }).length > 3,
   )
 }
 
@@ -92,7 +92,10 @@ async function headIn(person: KnownPerson, picture = person.study.picture): Prom
 
 const refusals = {
   short: ['short_hair', 'The hair in this photo is too short for this look.'],
+  tied: ['tied_hair', 'The hair in this photo is tied up.'],
   hidden: ['hidden_hair', 'This photo shows too little of the hair for this look.'],
+  shoulders: ['hidden_shoulders', 'The hair hides too much of the shoulders for this look.'],
+  held: ['held_hair', 'A hand holds the hair.'],
   same: ['same_haircut', 'The hair in this photo is like that already.'],
   crowded: ['crowded_hair', 'Somebody stands too close to the hair.'],
   curly: ['curly_hair', 'This look needs straighter hair.'],

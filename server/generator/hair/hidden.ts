@@ -3,43 +3,22 @@ import { planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, product, statisticsOf } from '@server/generator/pixels/values'
 import { mix, smoothStep } from '@/platform/numbers'
 
-/**
- * 1 for all that goes with hanging hair: the hair, the shade that it throws on clothes, single hairs on the skin, and what is
- * seen between two locks alone.
- */
-export function hiddenByHair(head: Head, person: Values): Values {
-  const { picture, light, face, parts, down, chin } = head
+/** 1 for all that goes with hanging hair: the hair, single hairs on the skin, and what is seen between two locks alone. */
+export function hiddenByHair(head: Head): Values {
+  const { picture, light, face, parts } = head
   const { width, height } = picture
   const soft = (values: Values, reach: number) => blurred(values, width, height, face.size * reach)
   const hole = hanging(head)
   const [around, beside] = [soft(hole, 0.25), soft(hole, 0.16)]
-  const lightOn = (stuff: Values) =>
-    combine(soft(product(light, stuff), 0.03), soft(stuff, 0.03), (sum, share) => sum / (share + 1e-4))
-
-  const cloth = parts.clothes.map((value, at) => (hole[at] || value < 0.8 ? 0 : 1))
-  const onCloth = lightOn(cloth)
-  const lit = statisticsOf(
-    onCloth,
-    cloth.map((value, at) => value * smoothStep(around[at]!, 0.5, 0.1)),
-  )
-  const shade = Math.min(lit.mean * 0.8, lit.mean - 1.5 * lit.spread)
-
   const skin = parts.allSkin.map((value, at) => (value > 0.8 && !hole[at] && isBelowFace(head, at) ? 1 : 0))
-  const onSkin = lightOn(skin)
-  const { mean } = statisticsOf(light, skin)
-  // Farther from the hair it is the shade under the jaw that is as dark as this.
-  const isDark = (at: number) => light[at]! < Math.max(onSkin[at]! * 0.9, around[at]! > 0.3 ? mean * 0.62 : 0)
+  const onSkin = combine(soft(product(light, skin), 0.03), soft(skin, 0.03), (sum, share) => sum / (share + 1e-4))
   const hairs = soft(
-    skin.map((value, at) => (value && around[at]! > 0.02 && isDark(at) ? 1 : 0)),
+    skin.map((value, at) => (value && around[at]! > 0.02 && light[at]! < onSkin[at]! * 0.9 ? 1 : 0)),
     0.01,
   )
-  const all = hole.map((value, at) => {
-    if (value || parts.face[at]! > 0.1) return value
-    const isShaded = cloth[at]! && around[at]! > 0.03 && onCloth[at]! < shade
-    // Beside hair, what is neither cloth nor skin for sure is its shade or a loose lock.
-    const isUnsure = !cloth[at] && !skin[at] && person[at]! > 0.5 && around[at]! > 0.1 && down[at]! > chin + 0.05
-    return isShaded || isUnsure || hairs[at]! > 0.15 || beside[at]! > 0.6 ? 1 : 0
-  })
+  const all = hole.map((value, at) =>
+    value || parts.face[at]! > 0.1 ? value : hairs[at]! > 0.15 || beside[at]! > 0.75 ? 1 : 0,
+  )
   // Specks of cloth between locks would be left in the air.
   const near = soft(all, 0.05)
   return all.map((value, at) => (near[at]! > 0.8 && parts.face[at]! < 0.1 ? 1 : value))
@@ -117,6 +96,9 @@ export function withLostLocks({ picture, face: { size }, parts }: Head, person: 
     // A third of the way from the wall's own colour to that of the hair.
     return away > 0.01 && like < away * 0.66
   }
+  // Somebody, but neither dressed nor bare.
+  const isWisp = (at: number) =>
+    person[at]! > 0.08 && near[at]! > 0.002 && parts.clothes[at]! + parts.allSkin[at]! + parts.face[at]! < 0.05
   // Cloth has to look much more like hair than like itself.
   const isLikely = (at: number) => awayFrom(hair, at) < awayFrom(cloth, at) * mix(1, 0.2, parts.clothes[at]!)
   let [plain, alike] = [1, 0]
@@ -128,7 +110,7 @@ export function withLostLocks({ picture, face: { size }, parts }: Head, person: 
   // Dark stripes and prints are its own.
   const isPrinted = alike > plain * 0.04
   return parts.hair.map((value, at) => {
-    if (value < 0.5 && isLoose(at)) return 0.6
+    if (value < 0.5 && (isLoose(at) || isWisp(at))) return 0.6
     if (value > 0.9 || near[at]! < 0.01 || parts.allSkin[at]! + parts.face[at]! > 0.3) return value
     if (isPrinted && parts.clothes[at]! > 0.5) return value
     return isLikely(at) ? Math.max(value, person[at]!) : value
@@ -145,7 +127,7 @@ function hanging(head: Head): Values {
     down,
     chin,
   } = head
-  const [near, wide] = [0.045, 0.07].map((reach) => blurred(parts.hair, width, height, size * reach)) as [
+  const [near, wide] = [0.025, 0.045].map((reach) => blurred(parts.hair, width, height, size * reach)) as [
     Values,
     Values,
   ]

@@ -8,7 +8,7 @@ import { exposureOf, lightOn } from '@server/generator/people/folds'
 import { chestIn, type Meant, shapeOf } from '@server/generator/people/shape'
 import { type TappedClothes, tappedClothes } from '@server/generator/people/taps'
 import { type Colour, cropped, cutValues, type Picture, type Values } from '@server/generator/pixels/picture'
-import { blurred, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, luminanceOf, statisticsOf, stretchedValues } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/seen'
 import { smoothStep } from '@/platform/numbers'
 
@@ -112,6 +112,16 @@ function withoutNicks(
 /** The garment's own colour in the photo. */
 export const colourOf = (picture: Picture, { area, mask }: Garment): Colour =>
   meanColour(cropped(picture, area.x, area.y, area.width, area.height), mask)
+
+/** How much of what is seen of the cloth is neither its one colour nor the light on it: prints, checks, other layers. */
+export function printOn(picture: Picture, { area, mask, light }: Garment): number {
+  const part = luminanceOf(cropped(picture, area.x, area.y, area.width, area.height))
+  const own = part.map((value, at) => Math.log(value ** 2.2 + 0.01) - light[at]!)
+  return statisticsOf(
+    own,
+    mask.map((value) => (value > 0.9 ? 1 : 0)),
+  ).spread
+}
 
 /** Whether a garment goes on beyond what was looked at. */
 function isCut({ box, width, height, unit }: TappedClothes, shape: Uint8Array, { picture }: Study): boolean {
