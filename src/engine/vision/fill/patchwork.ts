@@ -23,7 +23,7 @@ const full = across ** 2
 /** In the smallest copy the hole is at most so thick, in pixels. */
 const mostThick = 72
 /** So many times patches are looked for there, and so many times fewer in each finer copy. Where the hole is larger than this, none are. */
-const [mostRounds, fewer, mostWanted] = [10, 3, 90_000]
+const [firstRounds, mostRounds, fewer, mostWanted] = [4, 10, 3, 90_000]
 /** Another idea has to be so much better than the one before it, and lines that run through even more: they look dull. */
 const [better, betterLines] = [0.95, 0.85]
 /** A patch may be so much lighter or darker than in the photo, per colour; what that costs, in shares of its square. */
@@ -40,7 +40,6 @@ const [heightCost, againCost] = [15, 600]
 export async function patchwork(scene: Scene, ideas: Idea[], breathe: () => Promise<void>): Promise<Float32Array> {
   const levels = [scene]
   for (let size = thicknessOf(scene); size > mostThick; size /= 2) levels.push(halved(levels.at(-1)!))
-  let best: { solver: Solver; strangeness: number } | undefined
   const coarsest = levels.pop()!
   if (!hasSources(coarsest)) return ideas[0]!(scene.width, scene.height)
   const guides = [
@@ -48,18 +47,27 @@ export async function patchwork(scene: Scene, ideas: Idea[], breathe: () => Prom
     ranThrough(coarsest, true),
     ranThrough(coarsest, false),
   ]
-  for (const [index, guide] of guides.entries()) {
-    const solver = new Solver(coarsest, guide)
-    for (let round = 0; round < mostRounds; round++) {
+  const tries = guides.map((guide, index) => {
+    const gain = index < ideas.length ? better : betterLines
+    return { index, gain, solver: new Solver(coarsest, guide), strangeness: 0 }
+  })
+  const goOn = async (one: (typeof tries)[number], from: number, until: number) => {
+    for (let round = from; round < until; round++) {
       await breathe()
-      solver.search(round)
-      solver.vote()
+      one.solver.search(round)
+      one.solver.vote()
     }
-    const strangeness = solver.strangeness()
-    if (!best || strangeness < best.strangeness * (index < ideas.length ? better : betterLines))
-      best = { solver, strangeness }
+    one.strangeness = one.solver.strangeness()
   }
-  let { solver } = best!
+  // Soon two of them are ahead, and only they are thought through.
+  for (const one of tries) await goOn(one, 0, firstRounds)
+  const ahead = tries
+    .toSorted((one, other) => one.strangeness / one.gain - other.strangeness / other.gain)
+    .slice(0, 2)
+    .sort((one, other) => one.index - other.index)
+  for (const one of ahead) await goOn(one, firstRounds, mostRounds)
+  const best = ahead.reduce((best, one) => (one.strangeness < best.strangeness * one.gain ? one : best))
+  let { solver } = best
   let rounds = mostRounds
   while (levels.length) {
     const level = levels.pop()!
@@ -156,6 +164,7 @@ class Solver {
   private readonly rough: Float32Array
   private readonly roughWeight: Float32Array
   private ownMeans: Float32Array
+  private ownRough: Float32Array
   private readonly painted: Float32Array | undefined
   private readonly scene: Scene
   private uses: Float32Array
@@ -183,6 +192,7 @@ class Solver {
     this.means = patchMeans(colours, width, height, 3)
     this.rough = roughness(colours, this.means, width, height)
     this.ownMeans = patchMeans(this.estimate, width, height, 3)
+    this.ownRough = roughness(this.estimate, this.ownMeans, width, height)
     this.painted = before ? undefined : this.ownMeans
     this.roughWeight = new Float32Array(known.length)
     this.expectRoughness()
@@ -248,6 +258,9 @@ class Solver {
     const { width, height, colours } = scene
     const rough = this.rough[at]! - this.rough[from]!
     let sum = this.roughWeight[at]! * rough * rough
+    // Patches differ by as much as their means and their roughness do at least: most need no closer look.
+    const unlike = this.ownRough[at]! - this.rough[from]!
+    let least = 3 * unlike * unlike
     const used = this.uses[from]!
     if (used > 1) sum += againCost * (used - 1)
     if (guided) {
@@ -259,9 +272,11 @@ class Solver {
       const differs = ownMeans[at * 3 + c]! - mean
       const shift = clamp(differs, -mostLight, mostLight)
       sum += shift * shift - 2 * shift * differs + lightCost * shift * shift
+      least += differs * differs
       if (guided && painted) sum += ideaCost * (painted[at * 3 + c]! - mean) ** 2
     }
     sum *= full
+    if (sum + least * full > most * 1.001) return Infinity
     // Part of this was taken off in advance.
     const stop = most + full * 3 * mostLight * mostLight
     for (let row = -half; row <= half; row++) {
@@ -280,6 +295,7 @@ class Solver {
     const { places, source, costs, isSource, random } = this
     const { width, height } = this.scene
     this.ownMeans = patchMeans(this.estimate, width, height, 3)
+    this.ownRough = roughness(this.estimate, this.ownMeans, width, height)
     this.uses.fill(0)
     for (const at of places) this.uses[source[at]!]!++
     this.uses = patchMeans(this.uses, width, height, 1)
