@@ -57,6 +57,7 @@ export async function behindHair(known: Head, person: Values): Promise<BehindHai
     ? continued(head, { seen: plainOf(picture, cloth, size), open: onBody, fineness: 0.12 })
     : await filledIn(picture, onBody, {
         avoid: body.map((value, at) => (value > 0.5 && parts.face[at]! < 0.05 && !hair(at) ? 0 : 1)),
+        isAside: true,
       })
   const bare = continuedSkin(head, skin, { body, hole })
   const isSkin = skinBehind(head, { skin, cloth, open: onBody, outline })
@@ -84,7 +85,8 @@ async function placeBehind({ picture, face }: Head, open: Values, somebody: Valu
   for (const side of [-1, 1]) {
     const isHere = (at: number) => ((at % picture.width) - middle) * side > 0
     const here = open.map((value, at) => (isHere(at) ? value : 0))
-    place = await filledIn(place, here, { avoid: somebody.map((value, at) => (value > 0.1 || !isHere(at) ? 1 : 0)) })
+    const avoid = somebody.map((value, at) => (value > 0.1 || !isHere(at) ? 1 : 0))
+    place = await filledIn(place, here, { avoid, isAside: true })
   }
   return place
 }

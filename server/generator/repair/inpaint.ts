@@ -12,6 +12,8 @@ interface Wishes {
   /** The same, and nothing of them may be taken away. */
   staying?: Values
   signal?: AbortSignal
+  /** What lies half behind somebody is found sooner. */
+  isAside?: boolean
 }
 
 /** Fills the marked part as the rest of the picture goes on. */
@@ -31,11 +33,12 @@ export function without(picture: Picture, mask: Values, wishes: Wishes = {}): Pr
 async function filledHole(
   picture: Picture,
   hole: Uint8ClampedArray,
-  { staying, avoid = staying, signal }: Wishes,
+  { staying, avoid = staying, signal, isAside }: Wishes,
 ): Promise<Picture> {
   const { data } = await filled(toPixels(picture), hole, sessions, {
     hidden: avoid && toMask(avoid),
     breathe: async () => signal?.throwIfAborted(),
+    isAside,
   })
   // The rest keeps its finer steps.
   const result = copyOf(picture)

@@ -28,6 +28,8 @@ export interface FillWishes {
   hidden?: Uint8ClampedArray
   /** Called between the steps: lets in other messages, or ends the work by an error. */
   breathe?: () => Promise<void>
+  /** What lies half behind somebody needs no second thought. */
+  isAside?: boolean
 }
 
 /**
@@ -38,7 +40,7 @@ export async function filled(
   picture: Pixels,
   hole: Uint8ClampedArray,
   sessions: Sessions,
-  { hidden, breathe = async () => {} }: FillWishes = {},
+  { hidden, breathe = async () => {}, isAside }: FillWishes = {},
 ): Promise<Pixels> {
   const result: Pixels = { ...picture, data: new Uint8ClampedArray(picture.data) }
   const cells = cellsOf(hole, picture.width, picture.height)
@@ -55,7 +57,7 @@ export async function filled(
     const seen = seenIn(result, open, hole, view)
     const isSmall = sumOf(seen.wanted) < smallHole * count
     const isSharp = Math.max(view.width, view.height) <= seenSide * sharply
-    const ideas = await ideasOf(seen, ask, isSmall)
+    const ideas = await ideasOf(seen, ask, isSmall || isAside === true)
     const isPainted = isSmall && isSharp && !isDrawn(seen.colours, seen.known)
     const made = isPainted
       ? ideas[0]!(view.width, view.height)
