@@ -15,13 +15,18 @@ const isSomebody = (noun: Noun) => isPerson(noun) || isAnimal(noun.name)
 const isFood = ({ name }: Noun) => drawings()[name]?.kind === 'food'
 
 function inTheKitchen(result: Asked): void {
-  if (says(result, /^(mak(es?|ing)|bak(es?|ing)|cook(s|ing)?)$/) && result.nouns.some(isFood))
+  if (says(result, /^(mak(es?|ing)|bak(es?|ing)|cook(s|ing)?|fry(ing)?|fries)$/) && result.nouns.some(isFood))
     result.place ??= 'kitchen'
 }
 
 function beforeTheMirror(result: Asked): void {
-  const [who] = result.nouns
-  if (who && isPerson(who) && result.nouns.some(({ name }) => name === 'toothbrush')) result.place ??= 'bathroom'
+  const { nouns } = result
+  const [who, brush] = [nouns.find(isPerson), nouns.find(({ name }) => name === 'toothbrush')]
+  if (!who || !brush || (who !== nouns[0] && brush !== nouns[0])) return
+  result.place ??= 'bathroom'
+  // Some languages name the deed first.
+  const others = nouns.filter((noun) => noun !== who && noun !== brush)
+  result.nouns = [{ ...who, relation: 'and' }, { ...brush, relation: 'with' }, ...others]
 }
 
 /** Who blows out candles has a cake; three are as many as a plural has anywhere. */
@@ -76,6 +81,12 @@ function atPlay(result: Asked): void {
   if (!who || nouns.length < 2) return
   // Nobody kicks a ball on a windowsill.
   if (nouns.some(({ name }) => /^(soccer-)?ball$/.test(name))) result.place ??= 'playground'
+  if (nouns.some(({ name }) => name === 'bubbles') && isPerson(who)) result.place ??= 'garden'
+  const snowballs = nouns.find(({ name, relation }) => name === 'snowball' && relation === 'with')
+  if (snowballs && isPerson(who)) {
+    snowballs.many = 1
+    result.place ??= 'snow'
+  }
   if (nouns.at(-1)!.name === 'television' && isPerson(who)) result.place ??= 'sofa'
   const bath = nouns.find(({ name, relation }) => name === 'bathtub' && /^(and|with)$/.test(relation))
   if (bath && bath !== who && says(result, /^(tak|hav)(es?|ing)$|^has$/)) bath.relation = 'in'
@@ -94,10 +105,57 @@ function forSale(result: Asked): void {
   }
 }
 
-/** A tree that is being planted is young, and those before a fire matter more than its bricks. */
+/** A tree that is being planted is young, and somebody has a spade. */
+function planting(result: Asked): void {
+  const { nouns } = result
+  const tree = nouns.find(({ name }) => name.endsWith('-tree'))
+  const who = nouns.findIndex(isPerson)
+  if (!tree || who < 0 || !(says(result, /^plant(s|ing)?$/) || result.doing.has('gardening'))) return
+  Object.assign(tree, { name: 'sapling', height: 56, size: 1, relation: 'and' })
+  // "Plantent un arbre": in many languages the deed and a plant are one word.
+  result.nouns = nouns.filter(({ name }) => !/^(potted-plant|watering-can|shovel)$/.test(name))
+  result.nouns.splice(who + 1, 0, unsaid('shovel', 'with'))
+  result.place ??= 'garden'
+}
+
+/** Who is on the phone has it at the ear, and nobody sits on a laptop. */
+function onDevices({ nouns }: Asked): void {
+  const device = nouns.find(({ name }) => /^(mobile-phone|telephone|laptop)$/.test(name))
+  if (!device || device === nouns[0] || !isPerson(nouns[0]!) || device.many > 1) return
+  if (device.name === 'telephone') device.name = 'mobile-phone'
+  if (device.name !== 'laptop' || device.relation === 'on') device.relation = 'with'
+}
+
+/** "A girl drawing a horse" has paper and a pencil, "a drawing of a girl" has not. */
+function withPaper({ nouns, words }: Asked): void {
+  const deed = words.findIndex((word) => /^(writ(es|ing)|draws|drawing)$/.test(word))
+  const [who, letter] = [nouns[0], nouns.find(({ name }) => /^(envelope|notebook)$/.test(name))]
+  if (deed < 1 || /^(of|on)$/.test(words[deed + 1] ?? '') || !who || !isPerson(who) || nouns[1]?.relation === 'with')
+    return
+  if (letter) letter.relation = 'with'
+  else if (nouns.length === 1) nouns.push(unsaid('notebook', 'with'))
+}
+
+/** What a deed is done with, when nobody names it. */
+const tools: readonly (readonly [deed: RegExp, tool: string])[] = [
+  [/^(repair(s|ing)?|fix(es|ing))$/, 'wrench'],
+  [/^(sweep(s|ing)?)$/, 'broom'],
+  [/^(dig(s|ging)?)$/, 'shovel'],
+]
+const isPhotographing = /\btak(es|ing) (an? |some )?(photos?|pictures?)\b|\bphotograph(s|ing)\b/
+function withTools(result: Asked): void {
+  const { nouns } = result
+  const who = nouns.findIndex(isPerson)
+  const isPhoto = isPhotographing.test(result.words.join(' '))
+  const tool = isPhoto ? 'camera' : tools.find(([deed]) => says(result, deed))?.[1]
+  if (who !== 0 || !tool || nouns[1]?.relation === 'with' || nouns.some(({ name }) => name === tool)) return
+  for (const noun of nouns) if (isPhoto && noun.relation === 'of') noun.relation = 'and'
+  nouns.splice(1, 0, unsaid(tool, 'with'))
+}
+
+/** Those before a fire matter more than its bricks. */
 function inSize(result: Asked): void {
   for (const noun of result.nouns) {
-    if (noun.name.endsWith('-tree') && says(result, /^plant(s|ing)$/)) noun.size *= 0.45
     if (noun.name === 'fireplace' && result.nouns.length > 1) noun.size *= 0.78
   }
 }
@@ -132,6 +190,42 @@ function inHands({ nouns, doing }: Asked): void {
   }
 }
 
+/** One of them is in the pan, and one in the hands. */
+function oneAtATime(result: Asked): void {
+  const { nouns } = result
+  if (!nouns[0] || !isPerson(nouns[0])) return
+  const isCooked = says(result, /^(cook|grill|fry|roast|mak)(s|es|ing)?$/)
+  for (const noun of nouns) {
+    const isDish = isCooked && isFood(noun) && !/cookie|cupcake|fruit|vegetable/.test(noun.name)
+    if (noun.relation === 'with' && (isDish || noun.name === 'video-game')) noun.many = 1
+  }
+  if (nouns.some(({ name }) => name === 'video-game')) result.place ??= 'room'
+}
+
+/** Whoever has a baby holds it, and the bottle is at its mouth. */
+function babies({ nouns, doing }: Asked): void {
+  const [who, baby, ...more] = nouns.filter(isPerson)
+  if (!who || baby?.name !== 'baby' || more.length || who !== nouns[0] || baby.many > 1 || who.many > 1) return
+  const isParent = !who.child && !/^(girl|boy|baby|family|friends|children|twins|grandparents|crowd)$/.test(who.name)
+  if (!isParent || [...doing].some((deed) => deed !== 'kissing') || who.asleep || baby.asleep) return
+  const bottle = nouns.findIndex(({ name }) => name === 'baby-bottle')
+  if (bottle > 0) {
+    baby.brings = 'baby-bottle'
+    nouns.splice(bottle, 1)
+  }
+  if (nouns.length === 2 && /^(and|with)$/.test(baby.relation)) baby.relation = 'lap'
+}
+
+/** "Teaches his grandson to fish", and a rainbow is seen outdoors. */
+function outdoors(result: Asked): void {
+  const { nouns, words } = result
+  if (/\bto fish\b/.test(words.join(' ')) && nouns.some(isPerson)) {
+    result.doing.add('fishing')
+    result.nouns = nouns.filter((noun, index) => !index || !/fish$/.test(noun.name))
+  }
+  if (says(result, /^(rainbow|stars|fireworks)$/) && nouns[0] && isPerson(nouns[0])) result.place ??= 'meadow'
+}
+
 /** Nobody tells a story to himself. */
 function listeners(result: Asked): void {
   if (says(result, /^telling$/) && result.nouns.filter(isSomebody).length === 1)
@@ -149,9 +243,16 @@ export const broughtByDeeds: readonly ((result: Asked) => void)[] = [
   friendsAlike,
   atPlay,
   forSale,
+  planting,
+  onDevices,
+  withTools,
+  withPaper,
   inSize,
   drawnAlready,
   kites,
   inHands,
   listeners,
+  oneAtATime,
+  babies,
+  outdoors,
 ]

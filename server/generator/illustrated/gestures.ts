@@ -2,8 +2,9 @@
 import { drawings } from '@server/generator/illustrated/drawings'
 import type { Gesture } from '@server/generator/illustrated/figures'
 import { heads, isCreature } from '@server/generator/illustrated/kinds'
+import { put } from '@server/generator/illustrated/pen'
 import type { Asked } from '@server/generator/illustrated/reading'
-import type { Actor } from '@server/generator/illustrated/sprites'
+import { type Actor, at } from '@server/generator/illustrated/sprites'
 import { spotOn } from '@server/generator/illustrated/wearing'
 
 /** Draws somebody again, with everything that he wears and holds already. */
@@ -29,16 +30,19 @@ const isActive =
   /^(build(s|ing)?|mak(es|ing)|decorat(es|ing)|pet(s|ting)?|strok(es|ing)|pick(s|ing)?|touch(es|ing)|wash(es|ing)|paint(s|ing)|push(es|ing)|clean(s|ing)|repair(s|ing)|fix(es|ing)|brush(es|ing)|cuddl(es|ing)|plant(s|ing)|open(s|ing)|collect(s|ing)|gather(s|ing))$/
 /** What is done with others, whatever stands around. */
 const isTogether = /^(read(s|ing)?|tell(s|ing)?|talk(s|ing)?|teach(es|ing)|danc(es|ing)|kiss(es|ing)|giv(es|ing))$/
+export const isGiving = /^giv(es?|ing)$/
+const isThrowing = /^(throw(s|ing)?|catch(es|ing)?)$/
 const isDancing = /^danc(es|ing)$/
 const isFeeding = /^feed(s|ing)?$/
-const isHugging = /^(hug(s|ging)?|cuddl(es|ing)|embrac(es|ing))$/
+export const isHugging = /^(hug(s|ging)?|kiss(es|ing)?|cuddl(es|ing)|embrac(es|ing))$/
 const isWalking = /^(walk(s|ing)?|leash|lead)$/
 const isCheering = /^(jump(s|ing)?|cheer(s|ing)?|celebrat(es|ing)|party|laugh(s|ing)?|play(s|ing)?)$/
 const isWatching = /^(point(s|ing)?|stars?|fireworks|rainbow)$/
 
 const isChild = ({ noun, name }: Actor) => Boolean(noun?.child) || /^(boy|girl|baby)$/.test(name)
-const isHolding = ({ figure }: Actor) => figure?.holds || figure?.gesture.right !== undefined
-const isFree = ({ figure, pose, isFull }: Actor) => figure !== undefined && !isFull && (pose ?? 'stand') === 'stand'
+export const isHolding = ({ figure }: Actor) => figure?.holds || figure?.gesture.right !== undefined
+export const isFree = ({ figure, pose, isFull }: Actor) =>
+  figure !== undefined && !isFull && (pose ?? 'stand') === 'stand'
 
 /** Has one side only. */
 const isWall = /^(fireplace|door|bookshelf|television|mirror|.*-net|christmas-tree)$/
@@ -71,7 +75,10 @@ export function related(actors: readonly Actor[], { words }: Asked): void {
   for (const [index, actor] of row.entries()) {
     const [before, next] = [row[index - 1], row[index + 1]]
     if (!actor.isPerson) {
-      if (says(isChasing) && row.every(isSideways)) actor.svg = `<g transform="scale(-1 1)">${actor.svg}</g>`
+      // Two penguins turn to each other.
+      if (says(isHugging) && row.length === 2 && row.every(isSideways)) {
+        if (next) Object.assign(actor, { svg: `<g transform="scale(-1 1)">${actor.svg}</g>`, close: 20 })
+      } else if (says(isChasing) && row.every(isSideways)) actor.svg = `<g transform="scale(-1 1)">${actor.svg}</g>`
       else facing(actor, before, next)
       continue
     }
@@ -95,26 +102,35 @@ export function related(actors: readonly Actor[], { words }: Asked): void {
     }
     if (!other) {
       const rests = holds || !isFree(actor)
-      gesturing(actor, rests ? { look: 1 } : says(isCheering) && isChild(actor) ? cheering : waiting)
+      gesturing(
+        actor,
+        rests
+          ? { look: actor.figure.gesture.up === -1 ? 0 : 1 }
+          : says(isCheering) && isChild(actor)
+            ? cheering
+            : waiting(actor),
+      )
       continue
     }
     gesturing(actor, { look: side })
+    // Who is given something reaches for it.
+    if (holds && side > 0 && other.isPerson && says(isGiving) && isFree(other))
+      gesturing(other, { left: isChild(other) ? [-25, 44] : [-31, 52] })
     if (!isFree(actor) || (holds && side > 0) || actor.figure.gesture.left) continue
+    if (isBall.test(other.name) && says(isThrowing)) {
+      const up = actor.height * 0.8
+      gesturing(actor, side > 0 ? { right: [31, up] } : { left: [-31, up] })
+      if (side > 0) other.svg = at(0, -up, other.svg)
+      continue
+    }
     if (isBall.test(other.name)) {
       gesturing(actor, { kick: side, left: [-27, side > 0 ? 62 : 44], right: [27, side > 0 ? 44 : 62] })
       continue
     }
-    if (other.isPerson && says(isHugging) && isFree(other)) {
-      // Cheek to cheek, with an arm around each other.
-      const up = isChild(actor) || isChild(other) ? 40 : 52
-      const [near, far] = [[side * 34, up] as const, [side * 15, up - 7] as const]
-      gesturing(actor, side > 0 ? { right: near, left: far } : { left: near, right: far })
-      if (side > 0) actor.close = isChild(actor) && isChild(other) ? 38 : 44
-      continue
-    }
     if (other.isPerson) {
       if (row.length > 3 || says(isDancing)) continue
-      const isHeld = isFree(other) && (isChild(actor) || isChild(other)) && !other.figure?.gesture.left
+      const isHeld =
+        isFree(other) && (isChild(actor) || isChild(other) || says(/^hands$/)) && !other.figure?.gesture.left
       if (isHeld && side > 0) {
         gesturing(actor, { right: [25, 36] })
         gesturing(other, { left: [-25, 36] })
@@ -124,13 +140,19 @@ export function related(actors: readonly Actor[], { words }: Asked): void {
     }
     // One of them feeds, the others watch.
     if (says(isFeeding) && !holds) continue
-    const up = Math.min(isChild(actor) ? 48 : 66, Math.max(26, other.height * 0.72))
+    const share = isPushed.test(other.name) ? 0.94 : 0.72
+    const up = Math.min(isChild(actor) ? 48 : 66, Math.max(26, other.height * share))
     const near: Gesture = side > 0 ? { right: [31, up] } : { left: [-31, up] }
     const far: Gesture = side > 0 ? { left: [12, up - 8] } : { right: [-12, up - 8] }
     gesturing(actor, (says(isActive) || isPushed.test(other.name)) && !holds ? { ...near, ...far } : near)
     if (isDog.test(other.name) && says(isWalking)) leashed(other, -side, up)
-    if (side > 0) actor.close = 8
-    else before!.close = 8
+    const isTouching = says(isWashing) || (says(isBrushing) && isCreature(other.name))
+    if (says(isWashing)) lathered(other, -side, up)
+    else if (isTouching)
+      other.svg += at(-side * (other.width * 0.5 + 2), -up, `<g transform="rotate(${-90 * side})">${brush}</g>`)
+    const close = isTouching || isPushed.test(other.name) ? 15 : 8
+    if (side > 0) actor.close = close
+    else before!.close = close
   }
   if (says(/^rope$/) && says(/^(jump|skip)(s|ing|ping)?$/)) for (const actor of row) if (isFree(actor)) skipping(actor)
   // Who dances with somebody does not make the very same step.
@@ -140,8 +162,11 @@ export function related(actors: readonly Actor[], { words }: Asked): void {
         gesturing(actor, { look: 1 })
         actor.svg = `<g transform="scale(-1 1)">${actor.svg}</g>`
       }
-  if (says(isWatching))
-    for (const actor of row) if (isFree(actor) && !actor.figure?.gesture.left) gesturing(actor, { left: [-27, 92] })
+  if (!says(isWatching)) return
+  // One shows it, and everybody looks up.
+  const shows = row.find((actor) => isFree(actor) && (row.length === 1 || !actor.figure?.gesture.left))
+  for (const actor of row)
+    if (isFree(actor)) gesturing(actor, actor === shows ? { up: 1, look: -1, left: [-27, 96] } : { up: 1 })
 }
 
 /** Both feet are off the ground, and the rope is above. */
@@ -156,7 +181,7 @@ function skipping(actor: Actor): void {
 
 const cheering: Gesture = { left: [-26, 84], right: [26, 84] }
 /** One hand at the hip. */
-const waiting: Gesture = { left: [-13, 40] }
+const waiting = (actor: Actor): Gesture => ({ left: isChild(actor) ? [-10, 30] : [-13, 40] })
 
 export const isPushed = /^(stroller|shopping-cart)$/
 const isDog = /^(dog|golden-retriever|german-shepherd|poodle|guide-dog|service-dog)$/
@@ -165,6 +190,21 @@ function leashed(dog: Actor, side: number, up: number): void {
   const [x, y] = spotOn(dog, 'neck') ?? [0, -dog.height / 2]
   const hand = side * (dog.width / 2 + 15)
   dog.svg += `<path d="M${x} ${y}Q${(x + hand) / 2} ${y + 9} ${hand} ${-up}" stroke="#b8433a" stroke-width="2" fill="none" stroke-linecap="round"/>`
+}
+
+const isBrushing = /^(brush|comb)(s|es|ing)?$/
+/** Its bristles are on the fur. */
+const brush = `<rect x="-8" y="-3" width="16" height="5" rx="2.500" fill="#a8653a"/><path d="M-6 2v4M-3 2v4M0 2v4M3 2v4M6 2v4" stroke="#4a3430" stroke-width="1.200"/>`
+const isWashing = /^wash(es|ing)$/
+/** A sponge below the hand, and foam around it. */
+function lathered(thing: Actor, side: number, up: number): void {
+  const [wide, size] = [thing.width, Math.min(1, thing.height / 60)]
+  const foam = [0.46, 0.38, 0.3, 0.42, 0.22, 0.34, 0.1, -0.16].map((x, one) => {
+    const high =
+      (isCreature(thing.name) ? thing.height * 1.02 : Math.min(thing.height * 0.8, up)) - ((one * 7) % 17) * size + 4
+    return `<circle cx="${(side * x * wide).toFixed(1)}" cy="${(-high).toFixed(1)}" r="${((3 + ((one * 5) % 4)) * size).toFixed(1)}" fill="#fff" fill-opacity=".92" stroke="#bfe3f5" stroke-width=".8"/>`
+  })
+  thing.svg += foam.join('') + put('sponge', { x: side * wide * 0.48, y: -up + 7 * size, height: 11 * size })
 }
 
 const isSideways = ({ name }: Actor) => isCreature(name) && !heads[name] && drawings()[name]?.kind === 'nature'

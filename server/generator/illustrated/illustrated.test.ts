@@ -103,6 +103,16 @@ describe('who and what a sentence asks for', () => {
     ['my little brother asleep with his teddy', 'boy, and teddy-bear, in bed @ bedroom'],
     ['our cat watching fish in the aquarium', 'cat, and aquarium @ room'],
     ['a boy giving his mother flowers', 'boy, with bouquet, and woman @ playground'],
+    ['un garçon qui donne des fleurs à sa maman', 'boy, with bouquet, and woman @ playground'],
+    // In some languages the deed is a plant, and in others it comes first.
+    ['un papà e suo figlio piantano un albero', 'man, with shovel, and boy, and sapling @ garden'],
+    ['Opa und Enkel pflanzen einen Baum', 'old-man, with shovel, and boy, and sapling @ garden'],
+    ['ein Junge putzt sich die Zähne', 'boy, with toothbrush @ bathroom'],
+    ['歯を磨く男の子', 'boy, with toothbrush @ bathroom'],
+    ['my mum working on her laptop', 'woman, with laptop @ office'],
+    ['un papa qui donne le biberon à son bébé', 'man, lap baby @ bedroom'],
+    ['grandpa teaching his grandson to fish', 'old-man, with fishing-pole, and boy @ mountains'],
+    ['a girl taking a photo of a cat', 'girl, with camera, and cat @ playground'],
   ])('%s', (text, found) => expect(read(text)).toBe(found))
 
   it.each([
@@ -196,6 +206,11 @@ it('lets those in a picture act on each other', () => {
   // Everybody who eats has some.
   const friends = drawn('my best friend and I eating pizza')
   expect(friends.map(({ figure }) => figure!.holds || figure!.gesture.right !== undefined)).toEqual([true, true])
+  // One picture of both, whoever is named first.
+  expect(['a boy hugging his grandma', 'dos hermanas abrazándose'].map((text) => drawn(text).length)).toEqual([1, 1])
+  // What is eaten is at the mouth, and what is carried is not.
+  const handOf = (text: string) => drawn(text)[0]!.figure!.gesture.right?.[1] ?? 0
+  expect(handOf('a boy eating an apple')).toBeGreaterThan(handOf('a boy carrying an apple') + 30)
   const [, sister] = drawn('a boy and his sister')
   expect(sister!.figure!.gesture).toMatchObject({ left: [-25, 36], look: -1 })
   const [skipping] = drawn('a girl jumping rope')

@@ -281,6 +281,23 @@ export const own: Record<string, Draw> = {
     ...{ width: 108, height: 92 },
   }),
   'watering-can': () => wateringCan,
+  sapling: () => ({
+    svg: `<path d="M0 -4Q-2 -24 1 -46M0 -22L10 -33M-1 -28L-10 -38" stroke="#8a5a38" stroke-width="2.600" fill="none" stroke-linecap="round"/>${[
+      [1, -50, 0],
+      [13, -37, 40],
+      [-13, -42, -40],
+      [9, -48, 35],
+      [-7, -52, -30],
+    ]
+      .map(
+        ([x, y, turn], one) =>
+          `<ellipse cx="${x}" cy="${y}" rx="4.600" ry="8" transform="rotate(${turn} ${x} ${y})" fill="${one % 2 ? '#6fae4a' : '#87c45c'}"/>`,
+      )
+      .join(
+        '',
+      )}<path d="M-24 1Q-14 -11 0 -10Q15 -11 25 1Z" fill="#7a5238"/><path d="M-12 -5l5 -1M4 -6l6 1M-3 -2l7 0" stroke="#5c3b28" stroke-width="1.800" stroke-linecap="round"/>`,
+    ...{ width: 50, height: 58 },
+  }),
   sled: (colour = '#c8323a') => ({
     svg: `<path d="M-34 -3V-13M0 -3V-13M30 -3V-13" stroke="${darker(colour, 0.8)}" stroke-width="4"/><path d="M46 -2H-38Q-56 -2 -54 -21" stroke="${colour}" stroke-width="4.500" fill="none" stroke-linecap="round"/><path d="M-48 -15H40" stroke="#d99a55" stroke-width="6" stroke-linecap="round"/><path d="M-46 -16.500H38" stroke="#fff" stroke-opacity=".35" stroke-width="1.500" stroke-linecap="round"/>`,
     ...{ width: 104, height: 20 },

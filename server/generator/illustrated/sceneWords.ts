@@ -25,7 +25,7 @@ export const relations = listed<Relation>({
     grilling grills roasting stirring stirs frying sharing chewing chews making makes selling sells throwing throws kicking kicks juggling
     painting pushing pulling brushing buying giving gives having has opening peeling picking knitting watering plays_with
     playing_the plays_the delivering stealing steals picking_up blowing catching catches flying_a flying_the flying_their flying_his flying_her`,
-  wearing: 'wearing wears wear in_a_pair_of dressed_in wrapped_in',
+  wearing: 'wearing wears wear putting_on puts_on trying_on in_a_pair_of dressed_in wrapped_in',
   over: 'over above jumping_over flying_over',
   under: 'under beneath below underneath',
   of: 'of full_of filled_with made_of made_out_of',
@@ -197,16 +197,17 @@ export const doings = new Set(
 
 /** What one would see if it were drawn, and nobody here can do. */
 export const neverDrawn =
-  /^(throw(s|ing)|pull(s|ing)|dig(s|ging)|fight(s|ing)|kiss(es|ing)|splash(es|ing)|pour(s|ing)|cut(s|ting)|sweep(s|ing)|stir(s|ring)|hid(es|ing)|wrestl(es|ing)|crawl(s|ing))\b/
+  /^(pull(s|ing)|fight(s|ing)|kiss(es|ing)|splash(es|ing)|pour(s|ing)|cut(s|ting)|hid(es|ing)|wrestl(es|ing)|crawl(s|ing))\b/
 /** Only people are drawn doing it. */
-export const humanDeeds = /^(climb(s|ing)|danc(es|ing)|kick(s|ing)|plant(s|ing)|push(es|ing)|wash(es|ing))\b/
+export const humanDeeds =
+  /^(climb(s|ing)|danc(es|ing)|kick(s|ing)|plant(s|ing)|push(es|ing)|wash(es|ing)|sweep(s|ing)|dig(s|ging)|stir(s|ring)|throw(s|ing))\b/
 
 /** Said of a scene without being anything in it that could be drawn or missed. */
 const plain = new Set(
   `christmas xmas easter thanksgiving hanukkah eid a an the my our your his her its their this that these those one i me you he she it we they him them who which what whose
     is are am be being been was were will would can could should may do does did to so too very really just also only even
     while when where then there here because if or but than up down out off away back again together alone happily slowly
-    outside outdoors indoors upstairs downstairs nearby rope skipping giving burning blowing telling selling sells today tonight tomorrow monday tuesday wednesday thursday friday saturday sunday yesterday now soon always never
+    outside outdoors indoors upstairs downstairs nearby rope skipping giving planting writing washing repairing sweeping burning blowing telling selling sells today tonight tomorrow monday tuesday wednesday thursday friday saturday sunday yesterday now soon always never
     please draw paint show create make generate give want need like love see get let put add
     picture image drawing illustration painting scene view background foreground style art artwork design poster card
     greeting cartoon comic sketch wallpaper cover close up closeup look looks looking front side middle center centre corner

@@ -1,6 +1,7 @@
 // Single things and people as they are drawn, in their size and pose.
 import { drawings } from '@server/generator/illustrated/drawings'
 import {
+  armsOf,
   asleep,
   type Gesture,
   lying,
@@ -135,8 +136,13 @@ function personOf(noun: Noun, { wish, random, place }: Stage, pose: Pose, raised
   // Riders look where they go.
   const gesture = { look: pose === 'ride' || pose === 'cycle' ? -1 : 0 }
   const one = drawn(gesture)
-  const figure = { svg: one.svg, gesture, holds: raised, drawn: (other: Gesture) => drawn(other).svg }
-  return scaled({ ...one, figure }, noun.child && size < 1 ? 0.87 : size)
+  const by = noun.child && size < 1 ? 0.87 : size
+  const figure = {
+    ...{ svg: one.svg, gesture, holds: raised },
+    drawn: (other: Gesture) => drawn(other).svg,
+    arms: (other: Gesture, shown?: 'hand' | 'arm') => at(0, 0, armsOf(looks, pose, other, shown), by),
+  }
+  return scaled({ ...one, figure }, by)
 }
 
 export function spriteOf(noun: Noun, stage: Stage, pose: Pose = 'stand', raised = false): Sprite {
