@@ -7,6 +7,7 @@ import { characterPicture } from '@server/generator/characters/scene'
 import { characterOf } from '@server/generator/characters/sitter'
 import { personOf } from '@server/generator/faces/knownPerson'
 import { mainFace, studied } from '@server/generator/faces/study'
+import { planesOf } from '@server/generator/pixels/picture'
 import { luminanceOf } from '@server/generator/pixels/values'
 import { hex } from '@server/generator/render/colour'
 import { describe, expect, it } from 'vitest'
@@ -88,6 +89,33 @@ it('gives fair skin to a fair man in a dim picture without colours, and brown sk
   }
   expect(await lightIn('#eabb9a')).toBeGreaterThan(0.65)
   expect(await lightIn('#6b3d27')).toBeLessThan(0.55)
+})
+
+it('gives fair skin to a woman with brown hair in a dim room, and brown skin to one with black hair', async () => {
+  const lightIn = async (skin: string, hair: keyof typeof hairs) => {
+    const drawn = person(0.05, { skin, hair: coloured(hair, 'long') })
+    const picture = await characterPicture([drawn], { width: 480, height: 600, colours: ['#8c8f94', '#5c5f64'] })
+    const [red, green, blue] = planesOf(picture).map((plane) => plane.map((value) => value * 0.62))
+    const study = await studied({ ...picture, red: red!, green: green!, blue: blue! })
+    const colours = await personOf(study, mainFace(study)!).colours()
+    return colours.skin[1]
+  }
+  expect(await lightIn('#eabb9a', 'brown')).toBeGreaterThan(0.65)
+  expect(await lightIn('#8a5233', 'black')).toBeLessThan(0.55)
+})
+
+it.each([
+  ['a hat', 'by the sea', ['#cfe3f2', '#9cbcd6']],
+  ['no hat', 'among trees', ['#3f7f4a', '#2c5f38']],
+] as const)('makes %s of something green on a head %s', async (expected, _, colours) => {
+  const drawn = person(0.05, {
+    hair: coloured('black', 'long'),
+    headwear: { kind: 'hat', colours: ['#2c6138', '#2c6138'] },
+    turn: { yaw: 0, pitch: 9, roll: 0 },
+  })
+  const study = await studied(await characterPicture([drawn], { width: 480, height: 600, colours }))
+  const read = await characterOf(personOf(study, mainFace(study)!), { seed: 1 })
+  expect(read.headwear || read.own?.hat ? 'a hat' : 'no hat').toBe(expected)
 })
 
 it.each([

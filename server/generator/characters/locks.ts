@@ -43,9 +43,17 @@ export const clearer = (palette: readonly Light[]): Light[] =>
       number,
       number,
     ]
-    // Fair hair in pink light has the colour of skin: it is golden, unless it is grey.
-    const pink = smoothStep(grey, 0.1, 0.2) * smoothStep(blue / red, 0.72, 0.6)
-    return [red, mix(green, Math.max(green, red * 0.63), pink), mix(blue, Math.min(blue, red * 0.37), pink)]
+    // Fair hair in pink light has the colour of skin: it is golden, unless it is grey or really red.
+    const pink = smoothStep(grey, 0.1, 0.2) * smoothStep(blue / red, 0.72, 0.6) * smoothStep(warm, 3.4, 2.6)
+    // Brown with too much green and no blue is mustard, which nobody's hair is.
+    const mustard = smoothStep(blue / green, 0.45, 0.35) * smoothStep(green / red, 1, 0.8)
+    const most = red * mix(0.42, 0.66, smoothStep(grey, 0.1, 0.26))
+    const brownest = mix(green, Math.min(green, most), mustard)
+    return [
+      red,
+      mix(brownest, Math.max(brownest, red * 0.63), pink),
+      mix(Math.max(blue, brownest * 0.34 * mustard), Math.min(blue, red * 0.37), pink),
+    ]
   })
 
 /** A colour between the shade of hair and its light, on the soft stuff of a figure. */

@@ -227,6 +227,19 @@ function lipsFrom(planes: readonly Plane[], known: Values, { lips }: Zones): Lig
   return [light, calm(red - green, 0.32), calm(red - blue, 0.25)]
 }
 
+/** On a smooth face a woman's pale lips look like rubber, and full brows like a man's: hers are rosy, and thinner. */
+export function asWoman([red, green, blue]: OwnSkin): OwnSkin {
+  knownZones ??= zonesOfFace()
+  const { lips, brows } = knownZones
+  const thin = (plane: Values) =>
+    plane.map((value, at) =>
+      mix(value, Math.max(value, plane[at - 2 * size] ?? 0, plane[at + 2 * size] ?? 0), brows[at]!),
+    )
+  const rosy = (plane: Values, away: number) =>
+    plane.map((value, at) => mix(value, Math.min(value, red[at]! - away), lips[at]!))
+  return [thin(red), thin(rosy(green, 0.5)), thin(rosy(blue, 0.36))]
+}
+
 interface Plane {
   both: Values
   own: Values

@@ -114,7 +114,7 @@ export async function partsOf(
     ...lashMeshes(
       form,
       (person.makeup ? 0.5 + person.makeup.liner * 0.5 : 0.3 - 0.2 * strong + childhood * 0.3) +
-        (toy ? 0.7 - 0.65 * strong : 0),
+        (toy ? 1 - 0.95 * strong : 0),
       [0.012, 0.006, 0.005],
       toy ? 0 : undefined,
     ),
