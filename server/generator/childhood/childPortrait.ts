@@ -6,8 +6,8 @@ import { reachOf } from '@server/generator/characters/scene'
 import { garment, garments } from '@server/generator/childhood/clothes'
 import { browsOf, eyeBalls, insideMouth, lashes } from '@server/generator/childhood/eyes'
 import { glassesOn } from '@server/generator/childhood/glasses'
-import { bunOf, groomed } from '@server/generator/childhood/groom'
-import { groomOf, type HairForm, isSweptBack, isTied, longHair } from '@server/generator/childhood/hairstyle'
+import { bunOf, groomed, tailOf } from '@server/generator/childhood/groom'
+import { groomOf, isTied, wornBy } from '@server/generator/childhood/hairstyle'
 import { type Likeness, likenessBetween } from '@server/generator/childhood/likeness'
 import { type Parent, parentFrom } from '@server/generator/childhood/parent'
 import { sculptureOf } from '@server/generator/childhood/sculpture'
@@ -67,6 +67,7 @@ function ofBoth(parents: readonly [Parent, Parent], girl: boolean, random: Rando
     colours: {
       skin: between('skin'),
       hair: between('hair'),
+      ends: null,
       eyes: eyes.colours.eyes,
       clothes: [null, random() < 0.4 ? hex('#f3ead9') : null],
     },
@@ -79,7 +80,7 @@ async function childPortrait(child: Parent, girl: boolean, seed: number): Promis
   const { likeness, colours, brows } = child
   const head = sculptureOf(likeness)
   const skin = lightOf(fresh(colours.skin))
-  const hair = hairColour(colours.hair)
+  const hair = { ...hairColour(colours.hair), ends: colours.ends && hairColour(colours.ends).light }
   const side = random() < 0.5 ? -1 : 1
   const pivot: Vec = [0, -5, -5]
   const pose = posed({ yaw: side * (4 + random() * 4), pitch: 1, roll: -side * (1.5 + random() * 3) }, pivot)
@@ -95,7 +96,7 @@ async function childPortrait(child: Parent, girl: boolean, seed: number): Promis
       [-10, -9, -14.5],
       [10, 14.5, 9],
       0.12,
-      youngSkin(head, skin, blend(hair.dark, hair.light, 0.3), freckles(colours)),
+      youngSkin(head, skin, blend(hair.dark, hair.light, 0.45), freckles(child)),
     ),
     ...eyeBalls(head, lightOf(bright(colours.eyes)), minus(pose.to([0, 0, 1]), pose.to([0, 0, 0]))),
     ...insideMouth(head),
@@ -116,7 +117,9 @@ async function childPortrait(child: Parent, girl: boolean, seed: number): Promis
     moved(mesh, (place) => plus(place, [0, head.chin + 8.9, 0]), true),
   )
   const worn = wornBy(child.hair, girl)
-  const strands = [groomed(head, groomOf(worn, head), hair, seed), ...(isTied(worn) ? [bunOf(hair, seed)] : [])]
+  const groom = groomOf(worn, head)
+  const strands = [groomed(head, groom, hair, seed)]
+  if (isTied(worn)) strands.push(worn.style === 'bun' ? bunOf(hair, seed) : tailOf(hair, groom.curl, side, seed))
   const meshes = [...face, ...body, ...strands.map((mesh) => moved(mesh, pose.to, true))]
   const ground = pick(random, places)
   const [wide, high] = reachOf(meshes, -9)
@@ -162,25 +165,20 @@ async function outOfFocus({ light, far, shade, lamps }: (typeof places)[number],
 
 const browForm = ({ brows, arch, rise }: Likeness) => ({ high: brows, arch, rise })
 
-/** A mother's long hair makes no son, and a father's short hair no daughter. */
-function wornBy(hair: HairForm, girl: boolean): HairForm {
-  if (girl && isSweptBack(hair)) return { ...hair, style: 'knot' }
-  if (girl && hair.style in { bald: 0, shaved: 0, crop: 0, side: 0, quiff: 0, fade: 0 })
-    return { ...hair, style: hair.straight < 0.5 ? 'curly' : 'bob', length: 0.05 }
-  return !girl && hair.length > longHair && hair.style !== 'mane' ? { ...hair, style: 'side', length: -1 } : hair
-}
-
 /** Lamps and shine leave skin grey or yellow. */
 const fresh = (skin: Colour): Colour => mixed(skin, naturalSkin(brightness(skin)), 0.5)
 
 /** Eyes are seen from afar. */
 const bright = (eyes: Colour): Colour => scaled(eyes, clamp(0.42 / (brightness(eyes) + 0.01), 1, 1.5))
 
-/** Red hair has them. */
-const freckles = ({ hair, skin }: Parent['colours']): number =>
-  smoothStep(hair[0] / (hair[2] + 0.02), 2.2, 3.2) *
-  smoothStep(brightness(skin), 0.6, 0.7) *
-  smoothStep(hair[0], 0.35, 0.5)
+/** Those of the photo; where it is too small or too soft to show any, red hair has them. */
+const freckles = ({ freckles, colours: { hair, skin } }: Parent): number =>
+  Math.max(
+    freckles,
+    smoothStep(hair[0] / (hair[2] + 0.02), 2.2, 3.2) *
+      smoothStep(brightness(skin), 0.6, 0.7) *
+      smoothStep(hair[0], 0.35, 0.5),
+  )
 
 /** Most hair darkens with the years, and no child's hair is green or pink. */
 function hairColour(seen: Colour) {

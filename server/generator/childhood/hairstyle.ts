@@ -85,11 +85,20 @@ export function hairFormOf(
 }
 
 /** Women whose photo shows neither a fringe nor hair beside the face mostly have a pony-tail. */
-export const isSweptBack = (form: HairForm) =>
+const isSweptBack = (form: HairForm) =>
   form.length < -0.6 && !hasFringe(form) && (form.style === 'set' || form.style === 'pixie')
 
 /** Hair that is tied behind the head, where no photo shows it. */
 export const isTied = ({ style, length }: HairForm) => length <= longHair && (style === 'bun' || style === 'knot')
+
+/** A mother's long hair makes no son, and a father's short hair no daughter: it grows to a bob, with the same fringe. */
+export function wornBy(hair: HairForm, girl: boolean): HairForm {
+  const isLong = hair.length > longHair
+  if (!girl) return isLong && hair.style !== 'mane' ? { ...hair, style: 'side', length: -1 } : hair
+  if (isSweptBack(hair)) return { ...hair, style: 'knot' }
+  if (isLong || isTied(hair) || hair.style === 'afro' || hair.style === 'puff') return hair
+  return { ...hair, style: hair.straight < 0.5 ? 'curly' : 'bob', length: -0.1 }
+}
 
 /** Black curls this close never fall. */
 const dense = ['afro', 'puff', 'fade']
