@@ -42,6 +42,17 @@ it('leaves the mouth of a bearded head where it is', () => {
   for (const index of [13, 14, 61, 291]) expect(places[index]!.y).toBeCloseTo(plain.at(index).y, 0)
 })
 
+it('narrows wide eyes above the mouth of a bearded head that laughs, but no brow comes down', () => {
+  const eyesY = (canon.points[33]![1] + canon.points[133]![1]) / 2
+  const near = ([x, y]: Place) => Math.abs(y - eyesY) < 0.7 && Math.abs(x) > 1
+  const squinting = faceWith(([x, y, z]) => [x, near([x, y, z]) ? eyesY + (y - eyesY) * 0.6 : y, z])
+  const openAt = (at: (index: number) => { y: number }) => at(145).y - at(159).y
+  const places = fittedOnto(plain, squinting, true)
+  expect(openAt((index) => places[index]!)).toBeLessThan(openAt(plain.at) * 0.8)
+  expect(places[105]!.y).toBeCloseTo(plain.at(105).y, -1)
+  expect(openAt((index) => fittedOnto(plain, plain, true)[index]!)).toBeCloseTo(openAt(plain.at), 0)
+})
+
 it('lets nobody squint who looked aside: both eyes look where the head looked', () => {
   const looking = (aside: number) => {
     const landmarks = new Float32Array(478 * 3)

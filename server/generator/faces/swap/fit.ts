@@ -23,7 +23,7 @@ export function fittedOnto(from: FaceStudy, to: FaceStudy, keepsMouth = false): 
   const straight = placesOn(poseOf(from.landmarks), from.landmarks)
   // On a broad head the features of a narrow face would sit in the middle of it like a mask.
   const widthOf = (places: readonly Vec[]) => places[454]![0] - places[234]![0] + places[397]![0] - places[172]![0]
-  const larger = clamp((widthOf(placesOn(poseOf(to.landmarks), to.landmarks)) / widthOf(straight)) ** 0.7, 0.9, 1.15)
+  const larger = clamp((widthOf(placesOn(poseOf(to.landmarks), to.landmarks)) / widthOf(straight)) ** 0.85, 0.9, 1.2)
   const nose = to.at(195)
   const places = own.map((feature, index) => {
     const point = to.at(index)
@@ -36,7 +36,7 @@ export function fittedOnto(from: FaceStudy, to: FaceStudy, keepsMouth = false): 
   })
   if (keepsMouth) {
     const nose = to.at(2)
-    return places.map((place, index) => {
+    return narrowedAs(from, to, places).map((place, index) => {
       const point = to.at(index)
       const below = ((point.x - nose.x) * to.down.x + (point.y - nose.y) * to.down.y) / to.size
       const share = smoothStep(below, 0, 0.07)
@@ -57,11 +57,35 @@ export function fittedOnto(from: FaceStudy, to: FaceStudy, keepsMouth = false): 
 /** So much of a face's own proportions is left; its outline is the head's. */
 const ownShare = 0.95
 
-/** Corners of each eye, and the middle of its iris with one place on the rim. */
+/** Corners and lids of each eye, and the middle of its iris with one place on the rim. */
 const eyes = [
-  { outer: 33, inner: 133, iris: 468, rim: [469, 470, 471, 472] },
-  { outer: 263, inner: 362, iris: 473, rim: [474, 475, 476, 477] },
+  { outer: 33, inner: 133, lids: [159, 145], iris: 468, rim: [469, 470, 471, 472] },
+  { outer: 263, inner: 362, lids: [386, 374], iris: 473, rim: [474, 475, 476, 477] },
 ] as const
+
+/** How far an eye is open, in shares of its width. */
+function openingOf(place: (index: number) => Point, { outer, inner, lids }: (typeof eyes)[number]): number {
+  const away = (one: number, other: number) => Math.hypot(place(one).x - place(other).x, place(one).y - place(other).y)
+  return away(lids[0], lids[1]) / away(outer, inner)
+}
+
+/** Eyes wide open above a mouth that laughs would stare: both tell one expression. */
+function narrowedAs(from: FaceStudy, to: FaceStudy, places: Point[]): Point[] {
+  const [own, there] = [from, to].map(({ at }) => eyes.reduce((sum, eye) => sum + openingOf(at, eye), 0))
+  const scale = clamp((there! / own!) ** 0.8, 0.7, 1)
+  const { down } = to
+  return places.map((place) => {
+    let moved = 0
+    for (const { outer, inner } of eyes) {
+      const [start, end] = [places[outer]!, places[inner]!]
+      const middle = centreOf([start, end])
+      const away = Math.hypot(place.x - middle.x, place.y - middle.y) / Math.hypot(end.x - start.x, end.y - start.y)
+      const below = (place.x - middle.x) * down.x + (place.y - middle.y) * down.y
+      moved += below * (scale - 1) * smoothStep(away, 0.66, 0.46)
+    }
+    return { x: place.x + down.x * moved, y: place.y + down.y * moved }
+  })
+}
 
 /** Where an iris lies between the corners of its eye, in shares of the way from the outer to the inner one. */
 interface Look {
@@ -96,11 +120,12 @@ export function gazeOnto(from: FaceStudy, to: FaceStudy, places: Point[]): { fro
     const centre = from.at(iris)
     const radius = Math.max(...rim.map((index) => Math.hypot(from.at(index).x - centre.x, from.at(index).y - centre.y)))
     const scale = Math.hypot(x, y) / width
+    const narrow = Math.min(1, openingOf((index) => places[index]!, eye) / openingOf(from.at, eye))
     const ring = [0, 1, 2, 3, 4, 5, 6, 7].map((step) => {
       const [across, down] = [Math.cos((step * Math.PI) / 4) * radius, Math.sin((step * Math.PI) / 4) * radius]
       return {
         from: { x: centre.x + across, y: centre.y + down },
-        to: { x: middle.x + across * scale, y: middle.y + down * scale },
+        to: { x: middle.x + across * scale, y: middle.y + down * scale * narrow },
       }
     })
     return [{ from: centre, to: middle }, ...ring]

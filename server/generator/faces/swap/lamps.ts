@@ -2,11 +2,13 @@ import { facingIn } from '@server/generator/faces/bareSkin'
 import { lips, nose as noseOutline } from '@server/generator/faces/landmarks'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
 import { areaOf, skinOf } from '@server/generator/faces/swap/areas'
+import { type Palette, paletteOf } from '@server/generator/faces/swap/palette'
 import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import {
   blurred,
   combine,
   luminanceOf,
+  onCurve,
   product,
   reducedValues,
   statisticsOf,
@@ -26,7 +28,9 @@ export interface Meeting {
 export interface LitSkin {
   /** How bright it is around each place. */
   level: Values
-  /** Its colour there, as shares of its brightness. */
+  /** The colours of all of it. */
+  palette: Palette
+  /** How the colour around each place differs from those. */
   tints: Values[]
 }
 
@@ -112,9 +116,15 @@ export function lampsOn(
 
   // Noses and cheeks are redder than the skin around them, and each face has its own.
   const rim = product(other, edge)
-  const tintsOf = (one: Picture, sum: Values, skin: Values, usual: Values, looks: readonly Look[]): Values[] =>
-    planesOf(one).map((plane) => {
-      const hues = combine(small(plane), sum, (value, all) => (value + 0.005) / (all + 0.005))
+  const coloursOf = (one: Picture, sum: Values, skin: Values, usual: Values, looks: readonly Look[]) => {
+    const planes = planesOf(one).map(small)
+    const palette = paletteOf(planes, sum, usual)
+    const tints = planes.map((plane, channel) => {
+      const hues = combine(
+        plane,
+        sum,
+        (value, all) => (value + 0.005) / (all + 0.005) / onCurve(palette[channel]!, all),
+      )
       const tint = new Float32Array(w * h).fill(statisticsOf(hues, usual).mean)
       const [known, knownBoth] = [product(hues, skin), product(hues, both)]
       for (const [spread, within] of looks) {
@@ -129,11 +139,13 @@ export function lampsOn(
       }
       return large(tint)
     })
+    return { palette, tints }
+  }
   return [
-    { level: large(from), tints: tintsOf(picture, light, own, own, coloursHere) },
+    { level: large(from), ...coloursOf(picture, light, own, own, coloursHere) },
     {
       level: large(product(to, rest)),
-      tints: tintsOf(old, lightThere, other, sumOf(rim) > 20 ? rim : other, coloursThere),
+      ...coloursOf(old, lightThere, other, sumOf(rim) > 20 ? rim : other, coloursThere),
     },
   ]
 }

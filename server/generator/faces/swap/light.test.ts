@@ -65,6 +65,23 @@ it('brings no shade of another lamp onto the cheeks', () => {
       expect(Math.abs(value - skin[channel]!)).toBeLessThan(0.05)
 })
 
+it('gives each place the colour that the head shows where it is as bright', () => {
+  const [bright, shaded]: Colour[] = [
+    [0.8, 0.72, 0.68],
+    [0.5, 0.3, 0.2],
+  ]
+  // The new face is lit evenly, the old one from one side, where it is pale.
+  const old = painted((x) => (x < side / 2 ? bright! : shaded!))
+  const even = painted(() => [0.75, 0.55, 0.45])
+  const result = inLightOf(even, face, old, everywhere, all)
+  const redness = (index: number) => {
+    const [red, , blue] = coloursAt(result, index)
+    return red! / blue!
+  }
+  expect(redness(205)).toBeLessThan(1.5)
+  expect(redness(425)).toBeGreaterThan(2)
+})
+
 it('leaves rough, spotted skin as smooth as that of the head', () => {
   const skin: Colour = [0.8, 0.62, 0.52]
   const rough = painted((x) => (x % 8 < 4 ? [0.9, 0.66, 0.6] : [0.6, 0.32, 0.24]))

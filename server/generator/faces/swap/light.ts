@@ -1,9 +1,9 @@
-import { leftEye, lips, mouth, rightEye } from '@server/generator/faces/landmarks'
+import { leftEye, lips, mouth, nostrils, rightEye } from '@server/generator/faces/landmarks'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { areaOf, browsOf, newFaceArea, skinOf } from '@server/generator/faces/swap/areas'
 import { type LitSkin, lampsOn, type Meeting } from '@server/generator/faces/swap/lamps'
 import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, combine, luminanceOf, merged, product, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, combine, luminanceOf, merged, onCurve, product, statisticsOf } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /**
@@ -16,7 +16,14 @@ export function inLightOf(picture: Picture, face: FaceStudy, old: Picture, meeti
   const [light, lightThere] = [luminanceOf(picture), luminanceOf(old)]
   const bare = product(meeting.shown, meeting.there)
   const area = areaOf(face, width, height)
-  const [eyes, teeth, lip] = [merged(area(leftEye, 1), area(rightEye, 1)), area(mouth, 1), area(lips, 1, 0.008)]
+  const [eyes, lip] = [merged(area(leftEye, 1), area(rightEye, 1)), area(lips, 1.1, 0.012)]
+  // Lips that touch reach into the gap between them, and teeth are never as red.
+  const teeth = area(mouth, 1).map(
+    (value, at) =>
+      value &&
+      value *
+        smoothStep((picture.red[at]! + 0.005) / (light[at]! + 0.005) / tintOn(here, 0, at, light[at]!), 1.15, 1.03),
+  )
   const skin = product(bare, skinOf(face, width, height))
 
   // Shades and marks are as strong as on that photo: in bright light, and on fair skin, they are weaker.
@@ -36,9 +43,11 @@ export function inLightOf(picture: Picture, face: FaceStudy, old: Picture, meeti
   // Brows and nostrils are dark on anybody.
   const features = Math.max(0.75, Math.sqrt(shades)) * brighter ** -0.3
   const gleams = brighter ** -0.7
-  const huesOn = (one: Picture, sum: Values, { tints }: LitSkin) =>
+  const huesOn = (one: Picture, sum: Values, lit: LitSkin) =>
     planesOf(one).map((plane, channel) => {
-      const hues = plane.map((value, at) => Math.log((value + 0.01) / (sum[at]! * tints[channel]![at]! + 0.01)))
+      const hues = plane.map((value, at) =>
+        Math.log((value + 0.01) / (sum[at]! * tintOn(lit, channel, at, sum[at]!) + 0.01)),
+      )
       return statisticsOf(hues, skin).spread
     })
   const huesHere = huesOn(picture, light, here)
@@ -48,7 +57,6 @@ export function inLightOf(picture: Picture, face: FaceStudy, old: Picture, meeti
     1,
   )
   const isGrey = isColourless(picture, bare)
-  const paler = palerOn(old, softThere, there, skin)
 
   const whitest =
     lightThere
@@ -59,6 +67,7 @@ export function inLightOf(picture: Picture, face: FaceStudy, old: Picture, meeti
   const plain = merged(area(leftEye, 1.5), area(rightEye, 1.5), ...browsOf(face, width, height), lip).map(
     (value) => 1 - value,
   )
+  const holes = area(nostrils, 1.3)
   const result = copyOf(picture)
   const planes = planesOf(result)
   for (let at = 0; at < mask.length; at++) {
@@ -70,22 +79,24 @@ export function inLightOf(picture: Picture, face: FaceStudy, old: Picture, meeti
     const broad = Math.log((soft[at]! + 0.005) / from)
     const depth = mix(features, shades, plain[at]!) * (broad > 0 ? gleams : 1)
     const fine = mix(mix(features, 1, inside), lines, plain[at]!)
-    const lit = to * Math.exp(broad * depth + Math.log(bright / (soft[at]! + 0.005)) * fine)
+    const most = mix(4, strongest, plain[at]! * meeting.shown[at]! * (1 - holes[at]!))
+    const lit = to * Math.exp(most * Math.tanh((broad * depth) / most) + Math.log(bright / (soft[at]! + 0.005)) * fine)
     const seen = bright * clamp(Math.sqrt(to / from), 0.6, 1.15)
     const whiter = Math.max(whitest, 1.5 * to) * (1 - 0.12 * teeth[at]!)
     const white = seen / (1 + (seen / whiter) ** 6) ** (1 / 6)
     const value = mix(lit, white, inside)
     // Dark hairs have hardly any colour of their own.
-    const hueShare = Math.min(hueDepth, mix(0.4, 1, smoothStep(shade, 0.3, 0.7)))
+    // A gleam on lips has the colour of the lamp.
+    const gleaming = lip[at]! * smoothStep(shade, 0.95, 1.3)
+    const hueShare = Math.min(hueDepth, mix(0.4, 1, smoothStep(shade, 0.3, 0.7))) * (1 - 0.8 * gleaming)
     // Strands of hair before lids and brows are as loud as lipstick.
-    const most = mix(mix(0.15, 0.03, plain[at]!), 1, lip[at]!)
+    const loudest = mix(mix(0.15, 0.03, plain[at]!), 1, lip[at]!)
     const [low, high] = teeth[at]! > eyes[at]! ? toothTints : irisTints
-    const pale = clamp(Math.log(value / to), -0.7, 0.7) * (1 - inside)
     const colour = planes.map((plane, channel) => {
-      const [tint, tintThere] = [here.tints[channel]![at]!, there.tints[channel]![at]!]
+      const [tint, tintThere] = [tintOn(here, channel, at, bright), tintOn(there, channel, at, value)]
       const hue = (plane[at]! + 0.005) / bright
       const off = isGrey ? Math.log(mix(1, lipTint[channel]!, lip[at]!)) : Math.log(hue / tint) * hueShare
-      const onSkin = tintThere * Math.exp(most * Math.tanh(off / most) + paler[channel]! * pale)
+      const onSkin = tintThere * Math.exp(loudest * Math.tanh(off / loudest))
       const within = clamp(isGrey ? 1 : hue * Math.sqrt(tintThere / tint), low[channel], high[channel])
       return value * mix(onSkin, within, inside)
     })
@@ -99,20 +110,12 @@ export function inLightOf(picture: Picture, face: FaceStudy, old: Picture, meeti
   return { ...result, red: grey, green: grey, blue: grey }
 }
 
-/** Skin is paler where it is bright and redder in the shade: how much each colour changes with the light. */
-function palerOn(picture: Picture, light: Values, { level, tints }: LitSkin, skin: Values): number[] {
-  return planesOf(picture).map((plane, channel) => {
-    let [sum, squares] = [0, 1e-6]
-    for (let at = 0; at < skin.length; at += 3) {
-      if (skin[at]! < 0.5) continue
-      const bright = Math.log((light[at]! + 0.01) / (level[at]! + 0.01))
-      const hue = Math.log((plane[at]! + 0.01) / (light[at]! * tints[channel]![at]! + 0.01))
-      sum += bright * hue
-      squares += bright * bright
-    }
-    return clamp(sum / squares, -0.15, 0.15)
-  })
-}
+/** A bare lamp throws shades and gleams that no nose has in softer light. */
+const strongest = 0.3
+
+/** The colour that skin of some brightness has at a place, as shares of that. */
+const tintOn = ({ palette, tints }: LitSkin, channel: number, at: number, light: number): number =>
+  onCurve(palette[channel]!, light) * tints[channel]![at]!
 
 /** How lips differ from the skin around them. */
 const lipTint = [1.07, 0.95, 0.97] as const

@@ -34,6 +34,8 @@ it.each([
   ['the face is turned, but its near half shows all', [22, -5], [2, 0], undefined],
   ['the head is turned far more than the face', [2, 0], [20, 0], 'head_turned'],
   ['the head looks down', [2, 0], [5, -24], 'head_turned'],
+  ['the face is seen from below', [-1, 8], [4, -7], 'face_hidden'],
+  ['the head looks up', [5, -10], [-1, 8], 'head_turned'],
   ['the face is seen from the side', [35, 0], [25, 0], 'face_hidden'],
 ] as const)('knows whom a face fits: %s', async (_name, from, to, errorCode) => {
   const checked = checkWearer(headWith(from[0], from[1]), headWith(to[0], to[1]))

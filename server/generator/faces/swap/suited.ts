@@ -35,14 +35,19 @@ function hasClosedEyes(face: FaceStudy): boolean {
   return open < (away(13, 14) > face.size * 0.02 ? 0.09 : 0.14)
 }
 
+/** What is measured on a head that looks straight into the camera. */
+const usualPitch = -6
+
 export async function checkWearer(taken: KnownPerson, person: KnownPerson): Promise<void> {
   if (await isChild(person)) throw childFace()
   const [from, to] = [taken.headTurn(), person.headTurn()]
   // Seen in a mirror, a head looks to the other side. No photo shows what a face is like from farther aside or above.
   const [aside, down] = [Math.abs(to.yaw) - Math.abs(from.yaw), from.pitch - to.pitch]
-  if (Math.abs(person.turn) > 0.42 || aside > 13 || down > 18)
-    throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side.')
-  if (Math.abs(from.yaw) > 28 || down < -32) throw hiddenFace()
+  const isSteeper = Math.abs(to.pitch - usualPitch) > Math.abs(from.pitch - usualPitch)
+  const isUnlike = down > 13 || down < -16
+  if (Math.abs(person.turn) > 0.42 || aside > 13 || (isUnlike && isSteeper))
+    throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side, up or down.')
+  if (Math.abs(from.yaw) > 28 || isUnlike) throw hiddenFace()
   // Brightened, a face that was hardly lit is noise.
   const [dim, bright] = [await brightSkinOf(taken), await brightSkinOf(person)]
   if (dim < 0.5 && bright > dim * 1.4) throw hiddenFace()

@@ -30,8 +30,7 @@ export async function inSkinOf(
   const seen = clamp(brightness(skinColour), 0.05, 0.95)
   const wanted = clamp(seen * lighter, 0.04, 0.82)
   const bend = (wanted * (1 - seen)) / (seen * (1 - wanted))
-  // In the light of a photo colours differ less than the skins do.
-  const hues = own.map((value, channel) => Math.sqrt(value / there[channel]! / lighter))
+  const hues = own.map((value, channel) => value / there[channel]! / lighter)
   const light = luminanceOf(photo)
   const result = copyOf(photo)
   for (const [channel, plane] of planesOf(result).entries())

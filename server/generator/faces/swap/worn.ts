@@ -39,7 +39,11 @@ export function worn(given: Head, target: Head): Picture {
   const covered = combine(whole.covered, eyes, (value, eye) => value * (1 - eye))
   const isBearded = beardOn(whole) > leastBeard
   const hidden = isBearded ? covered : merged(covered, besideLocks(whole))
-  const stays = keptFeatures(whole, target, hidden, keepsMouth)
+  const brows = browsOf(face, width, height)
+  // Nobody knows a brow below a fringe, and two of a kind belong together.
+  const keepsBrows = brows.some((brow) => sumOf(product(brow, hidden)) > sumOf(brow) * 0.4)
+  const stays = keptFeatures(whole, target, keepsBrows, keepsMouth)
+  const leftOut = keepsBrows ? merged(stays, ...brows) : stays
   // Right beside locks lie bright single hairs. Where hair begins to hide it, the face goes over into the skin below.
   const seen = even(hidden, 0.015).map((value) => smoothStep(value, 0.4, 0.04))
   const near = even(seen, 0.03)
@@ -48,7 +52,7 @@ export function worn(given: Head, target: Head): Picture {
     (isBearded && !keepsMouth ? merged(area, beardArea(whole)) : area).map(
       (value, at) =>
         value *
-        (1 - stays[at]!) *
+        (1 - leftOut[at]!) *
         Math.max(eyes[at]!, Math.min(seen[at]!, smoothStep(near[at]!, 0.5, 1))) *
         (1 - target.covered[at]!),
     ),
@@ -87,21 +91,18 @@ const beardOn = ({ beard, face }: Head): number => sumOf(beard) / face.size ** 2
 
 const leastBeard = 0.01
 
-/** Features of its own that a head keeps: brows below a fringe, as nobody knows the new ones, and its beard with the mouth. */
-function keptFeatures({ face, beard }: Head, target: Head, hidden: Values, keepsMouth: boolean): Values {
+/** Features of its own that a head keeps: its brows, and its beard with the mouth. */
+function keptFeatures({ face, beard }: Head, target: Head, keepsBrows: boolean, keepsMouth: boolean): Values {
   const { width, height } = target.picture
   const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
-  const own = browsOf(target.face, width, height)
-  const brows = browsOf(face, width, height).flatMap((brow, index) =>
-    sumOf(product(brow, hidden)) > sumOf(brow) * 0.4 ? [own[index]!.map((value) => smoothStep(value, 0.3, 0.7))] : [],
-  )
-  const kept = even(merged(new Float32Array(width * height), ...brows), 0.01)
+  const brows = keepsBrows ? browsOf(target.face, width, height) : []
+  const sharp = brows.map((brow) => brow.map((value) => smoothStep(value, 0.3, 0.7)))
+  const kept = even(merged(new Float32Array(width * height), ...sharp), 0.01)
   if (!keepsMouth) return kept
-  const chin = merged(beard, target.beard, areaOf(target.face, width, height)(lips, 1.1, 0.01))
-  return merged(
-    kept,
-    even(chin, 0.04).map((value) => smoothStep(value, 0.08, 0.35)),
-  )
+  // A mouth and its beard in pieces among new cheeks would be dirt: all below the nose stays.
+  const below = belowOf(target.face, 2, width)
+  const hairs = even(merged(beard, target.beard), 0.04)
+  return kept.map((value, at) => Math.max(value, smoothStep(hairs[at]!, 0.08, 0.35), smoothStep(below(at), 0.01, 0.06)))
 }
 
 /** A beard comes as a whole, skin between its hairs included, up to the ears. */
