@@ -132,6 +132,13 @@ function drawnForm(): Form {
       0.2,
       mirrored(hanging(0.019 * own, 0.026, 0.12, 0.3, 0.35)),
     )
+    // Where it ends the skin folds.
+    drawn(
+      lines,
+      on([0.122, -0.01], [0.142, 0.03], [0.172, 0.085], [0.198, 0.145], [0.212, 0.205]),
+      0.04,
+      wrinkle(0.003, 0.009, seed + 60 + side),
+    )
     // From the corner of the mouth to the jaw.
     drawn(
       flesh,

@@ -33,7 +33,7 @@ function agedSkin(sitter: Ageing, old: number): Picture {
   const { width, height } = picture
   const { size } = face
   const places = placesOf(face.landmarks, width, height, size * 0.015)
-  const shade = shadeOf(sitter, heightsOf(sitter, places, old))
+  const shade = shadeOf(sitter, heightsOf(sitter, places, old), mix(0.25, 0.34, smoothStep(old, 0.82, 1.05)))
   const hairs = beard && blurred(beard.hairs, width, height, size * 0.025)
   const spots = ageSpots(face, width, height, smoothStep(old, 0.3, 1), seed)
   const spotted = 0.3 * smoothStep(statisticsOf(light, parts.skin).mean, 0.15, 0.5)
@@ -50,8 +50,8 @@ function agedSkin(sitter: Ageing, old: number): Picture {
     // Blood and pigment gather in patches.
     const [u, v] = [((at % width) / size) * 16, (Math.floor(at / width) / size) * 16]
     const uneven = old * bare * places.inside[at]!
-    const patch = (layered(noise, u, v, 5, 0.72) - 0.5) * 0.75 * uneven
-    const rosy = Math.max(0, layered(noise, v * 0.5 + 40, u * 0.5, 3, 0.6) - 0.5) * 0.5 * uneven
+    const patch = (layered(noise, u, v, 5, 0.72) - 0.5) * 0.45 * uneven
+    const rosy = Math.max(0, layered(noise, v * 0.5 + 40, u * 0.5, 3, 0.6) - 0.5) * 0.3 * uneven
     const spot = spots[at]! * parts.skin[at]! * spotted * bare
     // In the glare skin has lost its colour, and its shade would be grey.
     const deeper = old * 0.12 * bare + Math.max(0, 1 - factor) * 1.3
@@ -59,7 +59,8 @@ function agedSkin(sitter: Ageing, old: number): Picture {
       const own = befores[index]![at]!
       const lit = mix(own, light[at]! * tints[index]!, deeper) * factor ** (factor < 1 ? powers[index]! : 1)
       const mottled = 1 + Math.max(0, patch) * 0.16 + Math.min(0, patch) * blotch[index]! + rosy * rose[index]!
-      plane[at] = clamp(mix(own, lit * mottled * (1 - spot * stain[index]!), share))
+      const paler = mix(lit, light[at]! * factor, old * 0.1 * bare)
+      plane[at] = clamp(mix(own, paler * mottled * (1 - spot * stain[index]!), share))
     }
   }
   return result
@@ -73,7 +74,7 @@ const [blotch, rose, stain]: readonly [Colour, Colour, Colour] = [
 ]
 
 /** How far the flesh of an old face stands out from this one, in pixels. */
-function heightsOf({ study: { picture }, face: { size }, creases }: Ageing, places: Places, old: number): Values {
+function heightsOf({ study: { picture }, face: { size }, creases, age }: Ageing, places: Places, old: number): Values {
   const form = oldForm()
   const { x, y, inside } = places
   // On a cheek that turns away folds lie so close together that they would be dark lines.
@@ -82,18 +83,22 @@ function heightsOf({ study: { picture }, face: { size }, creases }: Ageing, plac
     const along = Math.hypot(x[at + 1]! - value, y[at + 1]! - y[at]!) * (size / form.scale)
     return Math.min(1, (1.1 / (along + 0.01)) ** 3)
   })
-  // From 70 on everything gets deeper at once.
-  const deep = old * (1 + 0.45 * smoothStep(old, 0.8, 1.05))
+  // From 70 on everything gets deeper at once, and flesh more than lines, which would look drawn.
+  const oldest = smoothStep(old, 0.82, 1.05)
+  // A smooth young face has nothing yet that the years could deepen.
+  const full = mix(1, 1.5, smoothStep(age, 42, 28))
   return blurred(facing, picture.width, picture.height, size * 0.05).map((seen, at) => {
-    const fine = creases[at]! * 0.55
-    if (inside[at]! < 0.01) return fine * deep * size
+    const fine = creases[at]! * 0.55 * mix(0.5, 1, inside[at]!)
+    if (inside[at]! < 0.01) return fine * old * (1 + 0.2 * oldest) * size
     const on = (values: Values) => readSoft(values, form.width, form.height, x[at]!, y[at]!)
-    return (fine + (on(form.flesh) * 2.1 + on(form.lines) * 2.1) * inside[at]! * seen) * deep * size
+    const shown = 2.1 * inside[at]! * seen
+    const [flesh, lines] = [on(form.flesh) * full * shown, fine + on(form.lines) * shown]
+    return (flesh * (1 + 0.5 * oldest) + lines * (1 + 0.2 * oldest)) * old * size
   })
 }
 
 /** What light makes of these heights, around 1: it comes from above and from the photo's own side. */
-function shadeOf({ study, face, parts }: Ageing, heights: Values): Values {
+function shadeOf({ study, face, parts }: Ageing, heights: Values, deepest: number): Values {
   const { light, picture } = study
   const { width, height } = picture
   const soft = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
@@ -111,7 +116,7 @@ function shadeOf({ study, face, parts }: Ageing, heights: Values): Values {
     const sunken = Math.max(0, near[at]! - heights[at]!) * 3 + Math.max(0, far[at]! - heights[at]!) * 0.5
     // Skin wraps its light around every bulge, so it shines less than it shades.
     const facing = turned > 1 ? 1 + 0.14 * Math.tanh((turned - 1) / 0.2) : Math.max(0.4, turned) ** 0.85
-    shade[at] = softened(facing * Math.exp((-12 * sunken) / face.size))
+    shade[at] = softened(facing * Math.exp((-12 * sunken) / face.size), deepest)
   }
   return shade
 }
@@ -137,8 +142,8 @@ function shadePowers(picture: Picture, light: Values, skin: Values): Colour {
 }
 
 /** Even a deep fold is lit from both sides: what gets darker than this is a line, and makes a face stern. */
-const softened = (shade: number): number => (shade > 1 ? shade : 1 - deepest * Math.tanh((1 - shade) / deepest))
-const deepest = 0.25
+const softened = (shade: number, deepest: number): number =>
+  shade > 1 ? shade : 1 - deepest * Math.tanh((1 - shade) / deepest)
 
 /** Lashes get thin, eyes lose their glare, and lips come near to the skin's own colour. */
 function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, picture: Picture, old: number): Picture {
@@ -181,7 +186,7 @@ function lightFrom(light: Values, skin: Values, { centre }: FaceStudy, width: nu
 }
 
 /** Everything sinks a little: brows and lids, cheeks, the corners of the mouth; nose and ears grow, lips get narrow. */
-function oldShape({ study: { picture }, face, parts, isMan }: Ageing, old: number): Warp {
+function oldShape({ study: { picture }, face, parts, isMan, age }: Ageing, old: number): Warp {
   const { width, height } = picture
   // Glasses and hats would bend along with what lies under them.
   const things = blurred(parts.things, width, height, face.size * 0.05)
@@ -192,12 +197,13 @@ function oldShape({ study: { picture }, face, parts, isMan }: Ageing, old: numbe
   const bare = smoothStep(glasses, 0.06, 0.015)
   // A man's hairline climbs, most at both corners of the forehead.
   const climbed = isMan ? old * smoothStep(hat, 0.15, 0.03) : 0
+  const sagging = mix(1, 1.25, smoothStep(age, 42, 28)) * mix(1, 1.2, smoothStep(old, 0.82, 1.05))
   const sides = [-1, 1].flatMap((side) => {
     const of = (one: number, other: number) => (side < 0 ? one : other)
     // On a cheek that turns away the mouth lies too near to the jaw to let it hang.
-    const jowl = old * mix(0.25, 1, halfSeen(face, side))
+    const jowl = old * sagging * mix(0.25, 1, halfSeen(face, side))
     return [
-      pull(face, of(136, 365), 0.085, side * (isMan ? 0.045 : 0.025) * jowl, 0.06 * jowl),
+      pull(face, of(136, 365), 0.085, side * (isMan ? 0.032 : 0.025) * jowl, 0.06 * jowl),
       pull(face, of(210, 430), 0.1, side * 0.014 * jowl, 0.055 * jowl),
       pull(face, of(176, 400), 0.05, -side * 0.03 * jowl, -0.03 * jowl),
       pull(face, of(123, 352), 0.12, -side * 0.02 * old, 0.03 * old),

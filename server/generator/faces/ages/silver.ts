@@ -13,6 +13,8 @@ interface Greying extends Ageing {
   /** From 0 to 1. */
   grey: number
   skinLight: number
+  /** How light the skin nearby is. */
+  skinAround: Values
   /** A white hair in full light. */
   white: number
 }
@@ -26,20 +28,22 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
   // In a dim room white hair is dim as well.
   const bright = (0.34 + 0.58 * skinLight) * mix(1.02, 1.22, smoothStep(grey, 0.75, 1))
   const white = Math.min(bright, Math.max(0.3, endsOf(study.light).high * 0.98))
-  const greying = { ...sitter, soft: softOn(picture.width, picture.height, face.size), grey, skinLight, white }
+  const soft = softOn(picture.width, picture.height, face.size)
+  const [lit, cover] = [soft(product(study.light, parts.skin), 0.05), soft(parts.skin, 0.05)]
+  const skinAround = combine(lit, cover, (sum, share) => (sum + 0.02 * skinLight) / (share + 0.02))
+  const greying = { ...sitter, soft, grey, skinLight, skinAround, white }
   const result = greyHair(greying, picture)
   greyBeard(greying, result)
   greyBrows(greying, result)
   return result
 }
 
-/** White hair is a little warm, and has the colour of the lamp, by which skin differs from its usual tint. */
-function whiteTint(skin: Colour): Colour {
-  const usual = [1.25, 0.93, 0.78] as const
-  const lamp = tintOf(skin).map((value, index) =>
-    mix(1, clamp(value / usual[index]!, 0.7, 1.4), index < 2 ? 0.2 : 0.35),
-  )
-  return tintOf([1.037 * lamp[0]!, 0.99 * lamp[1]!, 0.945 * lamp[2]!])
+/** White hair is a little warm, more so by a warm lamp, which shows on the skin, and where it was brown or red. */
+function whiteTint(skin: Colour, before: Colour): Colour {
+  const [lamp, old] = [skin, before].map(([red, , blue]) => Math.log((red + 0.02) / (blue + 0.02)) - 0.47)
+  const warm = clamp(0.08 + 0.1 * lamp! + 0.025 * Math.max(0, old!), 0, 0.11)
+  // Between red and blue as lamps have it: otherwise it would be lilac, or green.
+  return tintOf([1 + warm, 1 - 0.2 * warm, 1 - 1.1 * warm])
 }
 
 /**
@@ -47,23 +51,36 @@ function whiteTint(skin: Colour): Colour {
  * it depth. Towards its edge hair only loses its colour, so no border of it can ever show.
  */
 function greyHair(greying: Greying, picture: Picture): Picture {
-  const { study, face, parts, grey, white, skinLight, onHead, soft } = greying
+  const { study, face, parts, grey, white, skinLight, skinAround, onHead, soft } = greying
   const share = shareOfHair(greying)
   const neighbours = study.faces.filter((other) => other !== face)
   const front = soft(parts.allSkin, 0.08)
   const beside = soft(parts.allSkin, 0.035)
-  const within = soft(onHead.share, 0.022)
+  const [within, around] = [soft(onHead.share, 0.022), soft(onHead.share, 0.06)]
   const [strands, locks] = [soft(study.light, 0.002), soft(study.light, 0.014)]
   // In a dark photo black hair shows only what the light reaches.
   const usual = Math.max(statisticsOf(study.light, onHead.core).mean, 0.07 * skinLight) + 0.005
+  // Black curls shine hard; as silver they would look like metal.
+  const steps = study.light.map((value) => Math.log(value + 0.01))
+  const depth = clamp(0.75 / (statisticsOf(steps, onHead.core).spread + 0.01), 0.6, 1)
   const ownLight = lightOfCrown(greying)
   const dark = smoothStep(usual / skinLight, 0.75, 0.2)
+  // Between black curls at the rim the wall is seen, which is lighter than they are.
+  const gaps = soft(
+    locks.map(
+      (_, at) =>
+        dark *
+        smoothStep(around[at]!, 0.97, 0.8) *
+        smoothStep(strands[at]! / usual, 2, 3.5) *
+        smoothStep(front[at]!, 0.04, 0.005),
+    ),
+    0.006,
+  )
   const old = smoothStep(grey, 0.75, 1)
   const target = Math.max(white * mix(0.76, 0.86, old), usual * 1.12)
   // Colour goes before the dark does.
   const faded = smoothStep(grey, 0.1, 0.75) * 0.94
-  // A trace of the old colour stays.
-  const tint = mixed(whiteTint(parts.skinColour), tintOf(parts.hairColour), 0.07)
+  const tint = whiteTint(parts.skinColour, parts.hairColour)
   const skinTint = tintOf(parts.skinColour)
   const result = copyOf(picture)
   const planes = planesOf(result)
@@ -75,22 +92,34 @@ function greyHair(greying: Greying, picture: Picture): Picture {
     const unlike = ownLight ? smoothStep(Math.abs(Math.log((locks[at]! + 0.02) / ownLight)), 0.7, 1.2) : 0
     // Where skin is seen through thin hair, little of it is painted.
     const thin = mix(1, share[at]!, smoothStep(beside[at]!, 0.08, 0.35))
-    const hair = share[at]! * thin * ownPart(face, neighbours, x, y) * (1 - beyond * unlike)
-    if (hair < 0.004) continue
     const own = study.light[at]!
-    const lit = mix(own, strands[at]!, dark * 0.6) / usual
+    const bright = mix(own, strands[at]!, dark * 0.6) / usual
+    const lit = bright ** depth
+    // Along the forehead only what is darker than the skin beside it is hair.
+    const pale = strands[at]! / skinAround[at]!
+    const bare = dark * smoothStep(beside[at]!, 0.04, 0.2) * smoothStep(pale, 0.4, 0.8)
+    const coloured =
+      share[at]! *
+      ownPart(face, neighbours, x, y) *
+      (1 - beyond * unlike) *
+      (1 - Math.max(smoothStep(gaps[at]!, 0.05, 0.35), bare))
+    const hair = coloured * thin
+    if (hair < 0.004) continue
     const amount = greyAt(face, x, y, front[at]!, grey)
-    const deep = smoothStep(within[at]!, 0.45, 0.95) * mix(1, 0.45, smoothStep(beside[at]!, 0.06, 0.35))
+    const deep =
+      smoothStep(within[at]!, 0.45, 0.95) *
+      mix(0.5, 1, smoothStep(around[at]!, 0.6, 0.98)) *
+      mix(1, 0.45, smoothStep(beside[at]!, 0.06, 0.35))
     const turned = smoothStep(lit, mix(-0.4, -0.7, old), mix(1.5, 0.95, old)) * deep
     const silver = target * (lit < 1 ? lit ** 0.7 : 1 + Math.log(lit) * mix(0.36, 0.25, old))
     // Each strand stays what it is among the others.
     const fine = clamp((own + 0.04) / (locks[at]! + 0.04), 0.6, 1.5) ** 0.5
     const light = own + Math.max(0, Math.min(silver * fine, white * 1.15) - own) * turned * amount * hair
     // Skin shines through where hair begins: a neutral grey would be blue there.
-    const between = smoothStep(beside[at]!, 0.12, 0.4) * (1 - hair * 0.85)
+    const between = smoothStep(beside[at]!, 0.12, 0.4) * (1 - hair * 0.85) * smoothStep(pale, 0.25, 0.6)
     for (const [index, plane] of planes.entries()) {
       const plain = mix(tint[index]!, skinTint[index]!, between)
-      plane[at] = clamp(mix(plane[at]! + light - own, light * plain, faded * hair))
+      plane[at] = clamp(mix(plane[at]! + light - own, light * plain, faded * mix(hair, coloured, 0.6)))
     }
   }
   return result
@@ -125,14 +154,15 @@ function shareOfHair({ study, face, parts, mask, onHead, soft }: Greying): Value
     0.05,
   )
   return seen.map((value, at) => {
-    if (inner[at]! > 0.996) return 1
+    const sure = smoothStep(inner[at]!, 0.8, 0.99)
+    if (sure === 1) return 1
     // Single hairs lie on the forehead; what is dark on ears and throat is shade.
     const skin = smoothStep(parts.allSkin[at]!, 0.1, 0.6) * mix(0.12, 1, smoothStep(belowBrows(at), -0.06, 0.02))
     const reach =
       smoothStep(near[at]!, mix(0.015, 0.12, skin), mix(0.12, 0.4, skin)) *
       (1 - mask.kept[at]!) *
       smoothStep(close[at]!, 0.01, 0.1)
-    if (reach < 0.01) return 0
+    if (reach < 0.01) return sure
     let [along, apart] = [0, 1e-6]
     for (const [index, plane] of planes.entries()) {
       const other = others[index]![at]!
@@ -144,7 +174,8 @@ function shareOfHair({ study, face, parts, mask, onHead, soft }: Greying): Value
     const doubt = mix(0.06, 0.28, skin)
     const hairy = clamp((along / apart - doubt) / (0.95 - doubt)) * reach
     // Fair hair before a fair wall cannot be told from it, nor does it leave a rim; leaves and crowds look like hair.
-    return mix(smoothStep(value, 0.08, 0.65), hairy, smoothStep(Math.sqrt(apart) / (0.06 + 4 * rough[at]!), 1, 2.5))
+    const told = smoothStep(Math.sqrt(apart) / (0.06 + 4 * rough[at]!), 1, 2.5)
+    return mix(mix(smoothStep(value, 0.08, 0.65), hairy, told), 1, sure)
   })
 }
 
@@ -191,7 +222,7 @@ function greyBeard({ study, face, parts, beard, mask, soft, grey, skinLight, whi
   const even = soft(light, 0.012)
   const planes = planesOf(picture)
   // Skin shines through every beard.
-  const tint = mixed(whiteTint(parts.skinColour), tintOf(parts.skinColour), 0.25)
+  const tint = mixed(whiteTint(parts.skinColour, parts.hairColour), tintOf(parts.skinColour), 0.25)
   // Below the chin a short beard lies in the shade.
   const short = smoothStep(beard.below, 0.5, 0.35)
   for (let row = 0, from = 0; row < box.height; row++) {
@@ -202,12 +233,14 @@ function greyBeard({ study, face, parts, beard, mask, soft, grey, skinLight, whi
       const skin = brightness([bare[0][from]!, bare[1][from]!, bare[2][from]!])
       const hairy = clamp((skin - even[at]!) / Math.max(0.08, skin - dark)) * thick[at]!
       const below = ((x - face.chin.x) * face.down.x + (y - face.chin.y) * face.down.y) / face.size
-      const shade = 1 - 0.9 * short * smoothStep(below, -0.03, 0.07)
+      const across = ((x - face.chin.x) * face.right.x + (y - face.chin.y) * face.right.y) / face.size
+      // The jaw climbs towards the ears.
+      const shade = 1 - 0.9 * short * smoothStep(below + 1.6 * across * across, -0.03, 0.07)
       const chin = Math.exp(-((Math.hypot(x - face.chin.x, y - face.chin.y) / (face.size * 0.42)) ** 2))
       const amount = mix(grey ** 2.5 * 0.7, grey ** 0.8 * 0.85, chin)
       // Hairs that catch the light are the grey ones.
       const hair = Math.log((light[at]! + 0.04) / (even[at]! + 0.04))
-      const turned = hairy * clamp(amount * (1 + clamp(hair * 0.5, -0.3, 0.3))) * shade
+      const turned = hairy * clamp(amount * (1 + clamp(hair * 0.9, -0.45, 0.4))) * shade
       const pale = Math.max(dark, white * 0.85 * clamp(skin / skinLight, 0.35, 1.1))
       const plain = brightness([picture.red[at]!, picture.green[at]!, picture.blue[at]!]) + turned * (pale - dark)
       for (const [index, plane] of planes.entries())
@@ -233,29 +266,27 @@ function grownFrom({ chin, down, size }: FaceStudy, width: number, beard: Values
   return grown
 }
 
-/** Brows get thin and pale: each place comes nearer to the skin beside it, and loses its colour. */
-function greyBrows({ study: { light }, parts, soft, skinLight, grey }: Greying, picture: Picture): void {
+/** Brows get thin and pale, hair by hair: skin shines through them, and most of their colour goes. */
+function greyBrows({ study: { light }, parts, soft, skinAround, grey }: Greying, picture: Picture): void {
   const around = soft(parts.brows, 0.02)
   const eyes = soft(parts.eyes, 0.012)
-  const [lit, cover] = [soft(product(light, parts.skin), 0.05), soft(parts.skin, 0.05)]
-  const even = soft(light, 0.004)
-  const tint = whiteTint(parts.skinColour)
-  const skinTint = tintOf(parts.skinColour)
+  const even = soft(light, 0.008)
+  const tint = mixed(whiteTint(parts.skinColour, parts.hairColour), tintOf(parts.skinColour), 0.55)
+  const pale = grey * mix(0.5, 0.62, smoothStep(grey, 0.75, 1))
   for (let at = 0; at < light.length; at++) {
     const near =
       smoothStep(around[at]!, 0.05, 0.25) *
       smoothStep(eyes[at]!, 0.2, 0.04) *
       (1 - parts.things[at]!) *
-      (1 - parts.hair[at]!) *
-      grey
+      (1 - parts.hair[at]!)
     if (near < 0.01) continue
-    const skin = (lit[at]! + 0.02 * skinLight) / (cover[at]! + 0.02)
-    const lifted = Math.max(0, skin * 0.9 - even[at]!) * near * 0.75
-    const hairy = smoothStep(even[at]! / skin, 0.95, 0.6) * near
+    const skin = skinAround[at]!
+    const hairy = smoothStep(even[at]! / skin, 0.88, 0.5) * near
+    // What is lifted keeps the strands that it has.
+    const strand = clamp((light[at]! + 0.03) / (even[at]! + 0.03), 0.6, 1.5)
+    const lifted = Math.max(0, skin * 0.9 - even[at]!) * pale * near * strand
     const plain = brightness([picture.red[at]!, picture.green[at]!, picture.blue[at]!])
-    for (const [index, plane] of planesOf(picture).entries()) {
-      const pale = mix(tint[index]!, skinTint[index]!, 0.45)
-      plane[at] = clamp(mix(plane[at]!, plain * pale, hairy * 0.85) + lifted * pale)
-    }
+    for (const [index, plane] of planesOf(picture).entries())
+      plane[at] = clamp(mix(plane[at]!, plain * tint[index]!, hairy * grey * 0.85) + lifted * tint[index]!)
   }
 }
