@@ -24,14 +24,11 @@ export const haircuts: { readonly [id: string]: HaircutName } = {
 
 /** A strand in middling light. */
 export const hairColours: { readonly [id: string]: Colour } = {
-  platinum: hex('#decebd'),
-  'golden-blonde': hex('#d0a67c'),
   'honey-blonde': hex('#b3855f'),
   caramel: hex('#96684a'),
   chestnut: hex('#613c2a'),
-  chocolate: hex('#483026'),
+  chocolate: hex('#4a3023'),
   'ash-brown': hex('#6d5c53'),
-  espresso: hex('#33261f'),
   'jet-black': hex('#191818'),
   copper: hex('#9c5c3a'),
   auburn: hex('#6b3829'),

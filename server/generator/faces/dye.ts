@@ -91,7 +91,7 @@ function withStrands(hair: Hair, picture: Picture, coloured: (strand: Strand) =>
     // Hair beside a cheek in the shade lies there as well.
     const near = clamp(beside[at]! / (front[at]! + 1e-3) / skinLight, 0.2, 1)
     const inShade = mix(1, near, smoothStep(front[at]!, 0.03, 0.25) * 0.9)
-    const seen = Math.exp(clamp(broad[at]! - best, -4, 0.4) * contrast) * inShade
+    const seen = Math.exp(clamp(broad[at]! - best, -4, 0.25) * contrast) * inShade
     // In the dark black hair shows no light at all, but the skin beside it does.
     const lit = mix(seen, Math.max(seen, near * 0.75), smoothStep(front[at]!, 0.04, 0.25) * darkness)
     // Along the rim the light of what lies behind is no shine of the hair.
@@ -126,6 +126,12 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
   const exposure =
     Math.min(clamp(0.62 + 0.6 * skinLight, 0.5, 1.05), 0.3 + endsOf(study.light).high) *
     (1 - 0.2 * darknessOf(study.light))
+  // A lock that hardly differs from the next one in the photo would look painted once it has a stronger colour.
+  const { spread } = statisticsOf(
+    hair.light.core.map((value, at) => (value ? Math.log((study.light[at]! + 0.01) / usual) : 0)),
+    product(hair.light.core, parts.hair),
+  )
+  const vivid = clamp(0.62 / (spread + 0.05), 0.6, 1.5)
   return withStrands(hair, picture, (strand) => {
     const { at, own, fine, front } = strand
     const tone = colourAt(at)
@@ -142,47 +148,56 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
     const pale = smoothStep(usual, 0.5, 0.75)
     const lock = brightness(own) / usual / fine
     const today =
-      lock ** mix(mix(0.65, 1, smoothStep(usual, 0.35, 0.1)), 1.2, pale) * fine ** (1 + 0.8 * darker + 0.9 * pale)
+      lock ** (mix(0.9, 1.2, pale) * mix(vivid, 0.75, darker)) * fine ** ((1.1 + 0.3 * darker + 0.9 * pale) * vivid)
     const below =
       (((at % picture.width) - centre.x) * down.x + (Math.floor(at / picture.width) - centre.y) * down.y) / size
     // Where hair begins, and deep between the locks, a colourist leaves it darker.
     const roots = smoothStep(front, 0.02, 0.3) * smoothStep(below, -0.42, -0.6) * lifted * (1 - 0.3 * strand.shine)
-    const value = mix(today, lightened(strand), lifted) * (1 - 0.45 * roots)
+    // Sunlit ends stay brown in a dark colour, with shine on single strands only.
+    const most = mix(2.4, 1.5, darker)
+    const calm = most * Math.tanh(today / most) * (1 + 0.4 * darker * smoothStep(fine, 1.03, 1.4))
+    const value = mix(calm, lightened(strand), lifted) * (1 - 0.45 * roots)
     const fresh = inLight(warmer(tone, 1 - deeper), base, value)
     // Nothing in dark hair is that bright but metal.
     const jewel = lifted * smoothStep(fine, 3.5, 5.5)
-    const share = amount * (1 - 0.55 * roots) * (1 - jewel)
+    // Fair hair thins out toward the temples; in a dark colour its border would be drawn with a pen.
+    const thin = darker * smoothStep(front, 0.1, 0.45)
+    const share = amount * (1 - 0.55 * roots) * (1 - jewel) * (1 - 0.4 * thin)
     return fresh.map((part, index) => mix(own[index]!, part, share)) as unknown as Colour
   })
 }
 
 /** Black hair shows little but its shine: made fair, it gets the light that fair hair would have there, around 1. */
 const lightened = ({ lit, fine, drawn }: Strand): number =>
-  1.35 * Math.tanh(0.93 * lit ** 1.9 * Math.min(fine, 2.5) ** 0.9) * (1 + drawn * 0.05)
+  1.35 * Math.tanh(0.93 * lit ** 1.9 * Math.min(fine, 2.5) ** 0.9) * Math.min(fine, 2) ** 0.35 * Math.exp(drawn * 0.08)
 
 /** What a dye takes out of dark hair last is its gold. */
 const warmer = (tone: Colour, share: number): Colour => {
   const own = brightness(tone)
-  const deep = tone.map((part) => (part / own) ** (1 + 3 * share)) as unknown as Colour
+  const deep = tone.map((part) => (part / own) ** (1 + share)) as unknown as Colour
   return deep.map((part) => (part * own) / brightness(deep)) as unknown as Colour
 }
 
 const brownTint = tintOf([0.47, 0.32, 0.22])
+const goldTint = tintOf([1, 0.8, 0.6])
 
-/** Shade is deeper in colour, that of fair hair most, and shine is paler. */
+/** Shade is deeper in colour, that of fair hair most, and shine is paler: on warm hair it is golden. */
 function inLight(tone: Colour, base: number, value: number): Colour {
   const own = brightness(tone)
   const light = base * value
-  const soft = light < 0.7 ? light : 0.7 + 0.25 * Math.tanh((light - 0.7) / 0.25)
+  const soft = light < 0.6 ? light : 0.6 + 0.36 * Math.tanh((light - 0.6) / 0.45)
   const vivid = 1 - Math.min(...tone) / Math.max(...tone)
   // Grey stays grey in the shade.
   const deeper = mix(1.6, 0.3, smoothStep(vivid, 0.15, 0.5)) * smoothStep(vivid, 0.06, 0.14) * Math.max(0, 1 - value)
   // Fair hair is brown where little light gets.
   const [red, green, blue] = tone
-  const brown =
-    red > green && green > blue ? smoothStep(vivid, 0.08, 0.2) * smoothStep(own, 0.3, 0.6) * clamp(1 - value) * 0.8 : 0
+  const isWarm = red > green && green > blue
+  const brown = isWarm ? smoothStep(vivid, 0.08, 0.2) * smoothStep(own, 0.3, 0.6) * clamp(1 - value) * 0.8 : 0
   return tone.map((part, index) => {
     const full = mix(part / own, brownTint[index]!, brown)
-    return soft * (value < 1 ? full ** (1 + deeper) : mix(full, 1, clamp((value - 1) * 0.35, 0, 0.5)))
+    return (
+      soft *
+      (value < 1 ? full ** (1 + deeper) : mix(full, isWarm ? goldTint[index]! : 1, clamp((value - 1) * 0.4, 0, 0.4)))
+    )
   }) as unknown as Colour
 }

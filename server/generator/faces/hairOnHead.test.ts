@@ -2,7 +2,7 @@ import { canon } from '@server/generator/characters/face'
 import { hairLight } from '@server/generator/faces/hairLight'
 import { hairMask } from '@server/generator/faces/hairMask'
 import { hairOnHead } from '@server/generator/faces/hairOnHead'
-import type { SeenParts } from '@server/generator/faces/seenParts'
+import type { LooseParts } from '@server/generator/faces/seenParts'
 import { faceStudy } from '@server/generator/faces/study'
 import { type Colour, emptyPicture, planesOf } from '@server/generator/pixels/picture'
 import { luminanceOf } from '@server/generator/pixels/values'
@@ -12,8 +12,8 @@ const [width, height] = [400, 400]
 const face = faceStudy(Float32Array.from(canon.points.flatMap(([x, y, z]) => [200 + x * 13, 260 - y * 13, -z * 13])))
 const plane = (value: number) => new Float32Array(width * height).fill(value)
 
-/** Dark hair above a face, whose mask ends at row 60; one hair stands off to row 30. */
-function shareBefore(wallAt: (x: number, y: number) => number) {
+/** Dark hair above a face, whose mask ends at row 60 or holds some wall as well; one hair stands off to row 30. */
+function shareBefore(wallAt: (x: number, y: number) => number, isMasked = (_x: number, _y: number) => false) {
   const picture = emptyPicture(width, height)
   const hair = plane(0)
   const paint = (at: number, colour: Colour) => {
@@ -22,16 +22,24 @@ function shareBefore(wallAt: (x: number, y: number) => number) {
   for (let at = 0; at < hair.length; at++) {
     const [x, y] = [at % width, Math.floor(at / width)]
     const isHair = y >= 60 && y < 150 && x > 60 && x < 340
-    hair[at] = isHair ? 1 : 0
+    hair[at] = isHair || isMasked(x, y) ? 1 : 0
     const wall = wallAt(x, y)
     const shine = y % 9 === 0 ? 0.3 : 0.12
     paint(at, isHair ? [shine, shine * 0.8, shine * 0.7] : [wall, wall, wall * 0.95])
     if (!isHair && y >= 30 && y < 60 && Math.abs(x - 200) < 2) paint(at, [0.12, 0.1, 0.08])
   }
   const none = plane(0)
-  const parts: SeenParts = {
+  const parts: LooseParts = {
     ...{ face: none, eyes: none, brows: none, lips: none, mouth: none, things: none, clothes: none },
-    ...{ hair, skin: none, allSkin: none, facial: none, skinColour: [0.6, 0.4, 0.3], hairColour: [0.12, 0.1, 0.08] },
+    ...{
+      hair,
+      allHair: hair,
+      skin: none,
+      allSkin: none,
+      facial: none,
+      skinColour: [0.6, 0.4, 0.3],
+      hairColour: [0.12, 0.1, 0.08],
+    },
   }
   const study = { picture, light: luminanceOf(picture), person: plane(1), faces: [face] }
   const mask = hairMask(study, face, parts, null)
@@ -51,4 +59,13 @@ it('takes no dark pattern behind the head for hair', () => {
   const share = shareBefore((x, y) => (x % 12 < 3 && y % 12 < 9 ? 0.12 : 0.6))
   for (let x = 100; x < 190; x++) expect(share(x, 40)).toBeLessThan(0.1)
   expect(share(200, 100)).toBeGreaterThan(0.95)
+})
+
+it('gives back what the mask took of blinds behind the hair', () => {
+  const share = shareBefore(
+    (_, y) => (y % 20 < 10 ? 0.85 : 0.45),
+    (x, y) => x > 90 && x < 120 && y >= 48 && y < 60,
+  )
+  for (let y = 49; y < 57; y++) expect(share(105, y)).toBeLessThan(0.1)
+  expect(share(105, 75)).toBeGreaterThan(0.95)
 })

@@ -1,6 +1,7 @@
 import type { HairLight } from '@server/generator/faces/hairLight'
 import { type HairMask, type Soft, softOn } from '@server/generator/faces/hairMask'
-import type { SeenParts } from '@server/generator/faces/seenParts'
+import { hairTones } from '@server/generator/faces/hairTones'
+import type { LooseParts, SeenParts } from '@server/generator/faces/seenParts'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, product, stretchedValues } from '@server/generator/pixels/values'
@@ -27,7 +28,7 @@ export interface HairOnHead {
 export function hairOnHead(
   study: Study,
   face: FaceStudy,
-  parts: SeenParts,
+  parts: LooseParts,
   mask: HairMask,
   light: HairLight,
 ): HairOnHead {
@@ -71,7 +72,93 @@ export function hairOnHead(
     const inside = core[at]! * smoothStep(near[at]!, 0.85, 0.97)
     return mix(Math.min(value, smoothStep(edge[at]!, 0.2, 0.9)), hairy[at]! * reach, isClear * (1 - inside))
   })
-  return { core, share, known, behind, grid }
+  const fixed = combine(other, parts.things, (value, thing) => value * (1 - thing))
+  // A hole in the mask that hair surrounds shows hair.
+  const beyond = near.map(
+    (value, at) =>
+      smoothStep(value, 0.1, 0.01) * smoothStep(around[at]!, 0.4, 0.25) * (1 - fixed[at]!) * (1 - parts.allHair[at]!),
+  )
+  const tones = hairTones(picture, face.size, core, beyond, soft(head, 0.45))
+  const trust = trustIn(tones, core, beyond, soft)
+  const depth = soft(head, 0.05)
+  const flesh = combine(parts.allSkin, parts.face, Math.max)
+  const passing = tones.map((value) => smoothStep(value, 0.6, 0.9))
+  // Where much of what lies behind would pass for hair, none is looked for outside the mask.
+  const alikeBehind = combine(tones, beyond, (value, rest) => smoothStep(value, 0.5, 0.75) * rest)
+  const plain = combine(soft(alikeBehind, 0.15), soft(beyond, 0.15), (sum, weight) =>
+    smoothStep(sum / (weight + 1e-3), 0.1, 0.04),
+  )
+  const toned = share.map((value, at) => {
+    // Deep in the hair a colour of the wall is shine.
+    const hole = smoothStep(around[at]!, 0.3, 0.45) * smoothStep(near[at]!, 0.5, 0.2)
+    const rim = smoothStep(depth[at]!, 0.95, 0.75) * (1 - fixed[at]!) * (1 - hole)
+    // Where the mask is sure, only the plainest wall shows between the strands.
+    const certain = value * smoothStep(depth[at]!, 0.35, 0.7)
+    const hair =
+      smoothStep(tones[at]!, mix(0.3, 0.04, certain), mix(0.75, 0.25, certain)) * smoothStep(near[at]!, 0.04, 0.2)
+    // Sunlit skin passes for hair, too.
+    const onlyLess = Math.max(flesh[at]!, 1 - plain[at]!)
+    return mix(value, mix(hair, Math.min(hair, value), onlyLess), rim * trust[at]!)
+  })
+  const alike = passing.map(
+    (value, at) => value * smoothStep(Math.max(fixed[at]!, flesh[at]!), 0.6, 0.2) * plain[at]! * trust[at]!,
+  )
+  // A lock that a hand or a collar parts from the head is still this hair if it has its colours.
+  const parted = soft(head, 0.45)
+  const hands = soft(
+    combine(parts.allSkin, parts.facial, (skin, face) => skin * (1 - face)),
+    0.04,
+  )
+  const locks = parts.allHair.map(
+    (value, at) =>
+      value *
+      smoothStep(hands[at]!, 0.5, 0.3) *
+      smoothStep(tones[at]!, 0.1, 0.3) *
+      smoothStep(fixed[at]!, 0.6, 0.2) *
+      smoothStep(parted[at]!, 1e-4, 2e-3),
+  )
+  const ends = looseEnds(combine(toned, locks, Math.max), alike, soft)
+  const even = plainness(study.light, beyond, soft)
+  return {
+    core: soft(ends, 0.008).map((value) => smoothStep(value, 0.8, 0.99)),
+    share: ends,
+    known: product(known, even),
+    ...{ behind, grid },
+  }
+}
+
+/** From 0 to 1: how well colours alone tell the hair from what is beside it. */
+function trustIn(tones: Values, core: Values, beyond: Values, soft: Soft): Values {
+  // Where one of the two is far away, nothing speaks against the other.
+  const meanIn = (mask: Values, usual: number) =>
+    combine(soft(product(tones, mask), 0.15), soft(mask, 0.15), (sum, weight) => (sum + usual * 1e-3) / (weight + 1e-3))
+  return combine(
+    meanIn(core, 1),
+    meanIn(beyond, 0),
+    (hair, rest) => smoothStep(hair, 0.65, 0.85) * smoothStep(rest, 0.4, 0.2),
+  )
+}
+
+/** Before blinds or a crowd nobody knows which of their colours a lock hides. */
+function plainness(light: Values, beyond: Values, soft: Soft): Values {
+  const weight = soft(beyond, 0.07)
+  const mean = combine(soft(product(light, beyond), 0.07), weight, (sum, all) => sum / (all + 1e-4))
+  const squares = soft(product(product(light, light), beyond), 0.07)
+  return squares.map((sum, at) => {
+    const spread = Math.sqrt(Math.max(0, sum / (weight[at]! + 1e-4) - mean[at]! ** 2))
+    return smoothStep(spread, 0.16, 0.08)
+  })
+}
+
+/** With the tips that the mask takes for clothes or for what lies behind. */
+function looseEnds(share: Values, alike: Values, soft: Soft): Values {
+  let ends = share
+  // Each round reaches a little further along a lock.
+  for (let round = 0; round < 5; round++) {
+    const near = soft(ends, 0.07)
+    ends = share.map((value, at) => Math.max(value, alike[at]! * smoothStep(near[at]!, 0.015, 0.07)))
+  }
+  return ends
 }
 
 /** Bare skin above the brows: whatever is dark there is hair. */
