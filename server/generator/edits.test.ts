@@ -21,6 +21,7 @@ test.each([
   ['remove everybody else', [fromBehind, child]],
   ['remove the people in the background', [fromBehind, child]],
   ['remove all people', [fromBehind, main, child]],
+  ['remove the people', [fromBehind, main, child]],
   ['remove the woman on the left', [fromBehind]],
   ['remove the man in the middle', [main]],
   ['remove the child', [child]],

@@ -48,6 +48,9 @@ export function peopleMeant(people: Somebody[], wish: Wish): Somebody[] {
     if (wish.has('everybody', 'all') && !wish.has('other', 'others', 'else')) return people
     // The photo is of somebody who looks out of it.
     const main = bySize.find(({ faceless }) => !faceless) ?? bySize[0]
+    // On a street "the people" are all of them, unless one of them stands right before the camera.
+    const isOfOne = people.every((one) => one === main || sizeOf(one) < sizeOf(main!) * 0.6)
+    if (!isOfOne && !wish.has(...orders.rest)) return people
     return people.filter((one) => one !== main)
   }
   if (people.length === 1) return people

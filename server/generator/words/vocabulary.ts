@@ -255,6 +255,7 @@ export const orders = {
   move: listed('move shift push'),
   everybody: listed('everybody everyone all both them their us our'),
   others: listed('everybody everyone all people others other else crowd background behind'),
+  rest: listed('others other else crowd background behind'),
   left: listed('left'),
   right: listed('right'),
   middle: listed('middle center centre'),
