@@ -14,6 +14,8 @@ test('a waist that somebody stood before is theirs who stay, and the room beside
   const hidden = hiddenIn(maskOf([0, 20, 40, 190], [40, 80, 80, 120]), stays, width, height)!
   expect([hidden[100 * width + 60], hidden[100 * width + 20], hidden[50 * width + 60]]).toEqual([1, 0, 0])
   expect(hiddenIn(maskOf([0, 20, 40, 190]), stays, width, height)).toBeNull()
+  // The upper part is hair, and what ends there is a head.
+  expect(hiddenIn(maskOf([40, 80, 80, 120]), stays, width, height, 90)).toBeNull()
 })
 
 test('the small gap under an arm goes with whoever is taken away, an open room does not', () => {

@@ -289,8 +289,11 @@ const mostHidden = 0.4
 /** The line where somebody ends is calm over such a share of their height. */
 const calmLine = 0.03
 
-/** What a hole shows of somebody who stays: where they go on above and below it, their waist was hidden there. */
-export function hiddenIn(hole: Values, person: Values, width: number, height: number): Values | null {
+/**
+ * What a hole shows of somebody who stays: where they go on above and below it, their waist was hidden there. `chin` is the
+ * row where their head ends: between a pony-tail and a shoulder there is nothing of them.
+ */
+export function hiddenIn(hole: Values, person: Values, width: number, height: number, chin = 0): Values | null {
   const scale = Math.min(1, hiddenSide / Math.max(width, height))
   const [across, down] = [Math.round(width * scale), Math.round(height * scale)]
   const open = reducedValues(hole, width, height, across, down)
@@ -304,7 +307,7 @@ export function hiddenIn(hole: Values, person: Values, width: number, height: nu
     for (let y = 0; y < down; y++) {
       if (body[y * across + x]! <= 0.5) continue
       const gap = Array.from({ length: y - last - 1 }, (_, index) => (last + 1 + index) * across + x)
-      const isHidden = last >= 0 && gap.length < mostHidden * tall
+      const isHidden = last >= chin * scale && gap.length < mostHidden * tall
       if (isHidden && gap.filter((at) => open[at]! > 0.5).length > gap.length * 0.8)
         for (const at of gap) closed[at] = 1
       last = y

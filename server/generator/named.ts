@@ -105,7 +105,7 @@ async function namedIn(picture: Picture, name: string, which: Which): Promise<Fo
 }
 
 /** Smaller things that stand out and touch it, such as antlers, go with a thing: alone they would float in the air. */
-function withHanging(thing: Values, subject: Values, people: Values, width: number, height: number): Values {
+export function withHanging(thing: Values, subject: Values, people: Values, width: number, height: number): Values {
   const near = blurred(thing, width, height, 1)
   const rest = Uint8Array.from(subject, (value, at) => (value > 0.5 && thing[at]! < 0.5 && people[at]! < 0.5 ? 1 : 0))
   const whole = thing.slice()
@@ -163,7 +163,13 @@ async function everybodyIn(
   return { people, known }
 }
 
-function chosen(things: NamedThing[], { all, side, far, colour }: Which, width: number, small: Picture): NamedThing[] {
+/** Which of the things of one name are meant. */
+export function chosen(
+  things: NamedThing[],
+  { all, side, far, colour }: Partial<Which>,
+  width: number,
+  small: Picture,
+): NamedThing[] {
   const middleOf = ({ inside }: NamedThing) => {
     const places = Array.from(inside.keys()).filter((at) => inside[at])
     const box = boxOf(places, width)

@@ -31,12 +31,12 @@ export async function withoutPeople(picture: Picture, going: Somebody[], all: So
   const [own, staying] = [merged(...leaving), merged(...others)]
   const hole = gone.map((value, at) => (staying[at]! > Math.max(0.4, own[at]!) ? 0 : value))
   let result = picture
-  for (const [index, { mask: person }] of whole.entries()) {
+  for (const [index, { mask: person, head }] of whole.entries()) {
     if (isGoing[index]) continue
     const under = underHands(seen[index]!.mask, person, own, width, height)
     for (const [at, value] of under?.beside.entries() ?? []) if (value) [hole[at], staying[at]] = [1, 0]
     const body = under ? merged(person, under.on) : person
-    const behind = hiddenIn(hole, body, width, height)
+    const behind = hiddenIn(hole, body, width, height, head.y + head.height)
     const hidden = behind && under ? merged(behind, under.on) : (behind ?? under?.on)
     if (!hidden) continue
     // Their own clothes go on there, and nothing else.

@@ -15,13 +15,19 @@ const somebody = (left: number, right: number): Somebody => ({
   head: { x: (left + right) / 2, y: 5, width: 10, height: 15 },
   faceless: false,
 })
-const people = [somebody(10, 45), somebody(50, 90)]
+/** Small and far away, just above the first one's shoulder. */
+const passer: Somebody = {
+  mask: area(10, 20).map((value, at) => (at < 20 * width ? value : 0)),
+  head: { x: 10, y: 2, width: 10, height: 12 },
+  faceless: false,
+}
+const people = [somebody(10, 45), somebody(50, 90), passer]
 
 // Both hands lie on the person on the left.
 test.each([
   ['on a neighbour, with a sleeve beyond the wrist', { x: 40, y: 40 }, { x: 30, y: 40 }, 1],
   ['of an own arm', { x: 28, y: 45 }, { x: 34, y: 45 }, 0],
-  ['of an arm around the neck', { x: 15, y: 24 }, { x: 15, y: 34 }, 1],
+  ['of an arm around the neck, before somebody far away', { x: 15, y: 24 }, { x: 15, y: 34 }, 1],
   ['that comes from below, where nobody is', { x: 5, y: 40 }, { x: 11, y: 38 }, -1],
 ])('a hand %s', (_, wrist, middle, owner) => {
   const joints = Array.from({ length: 21 }, (_, index) => ({ ...(index ? middle : wrist), z: 0 }))

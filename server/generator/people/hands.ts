@@ -14,7 +14,7 @@ const leastSeen = 0.2
 const flesh = 0.4
 const arm = 0.8
 /** From the wrist to the middle knuckle, in heights of the head. */
-const largestPalm = 0.95
+const largestPalm = 0.75
 /** Just beyond the fingers lies what a hand is on, in its lengths. */
 const fingersAhead = 0.2
 /** Shoulders lie so far below a chin, in heights of the head. */

@@ -1,6 +1,7 @@
+import { isBuilt } from '@/engine/vision/fill/built'
 import { isDrawn } from '@/engine/vision/fill/drawn'
-import { ideasOf, seenSide } from '@/engine/vision/fill/ideas'
-import type { Seen, Shown } from '@/engine/vision/fill/material'
+import { ideasOf } from '@/engine/vision/fill/ideas'
+import { type Seen, type Shown, seenSide } from '@/engine/vision/fill/material'
 import { patchwork, type Scene } from '@/engine/vision/fill/patchwork'
 import { type Cells, cellsOf, type View, viewsOf } from '@/engine/vision/fill/views'
 import { reducedMask, softMeans, stretchedRows } from '@/engine/vision/trained/colourFit'
@@ -57,11 +58,12 @@ export async function filled(
     const seen = seenIn(result, open, hole, view)
     const isSmall = sumOf(seen.wanted) < smallHole * count
     const isSharp = Math.max(view.width, view.height) <= seenSide * sharply
-    const ideas = await ideasOf(seen, ask, isSmall || isAside === true)
+    const hasLines = isBuilt(seen)
+    const ideas = await ideasOf(seen, ask, isSmall || isAside === true, hasLines)
     const isPainted = isSmall && isSharp && !isDrawn(seen.colours, seen.known)
     const made = isPainted
       ? ideas[0]!(view.width, view.height)
-      : await patchwork(sceneIn(result, open, hole, view), ideas, breathe)
+      : await patchwork(sceneIn(result, open, hole, view), ideas, breathe, hasLines)
     layBack(result, hole, open, cells, view, made)
   }
   return result

@@ -1,3 +1,6 @@
+/** The network sees squares of this size. */
+export const seenSide = 512
+
 /** A square of the picture. */
 export interface Seen extends Shown {
   /** 1 in holes: what the network paints elsewhere is of no use. */
