@@ -23,6 +23,8 @@ export async function warmedUp(sessions: Sessions): Promise<void> {
 
 /** In pixels of a copy of 400. */
 const hiddenRim = 8
+/** So often patches are looked for where little of them will be seen. */
+const asideRounds = 4
 
 export interface FillWishes {
   /** What the network must not see, above 127: people beside the hole would go on in it. */
@@ -63,7 +65,7 @@ export async function filled(
     const isPainted = isSmall && isSharp && !isDrawn(seen.colours, seen.known)
     const made = isPainted
       ? ideas[0]!(view.width, view.height)
-      : await patchwork(sceneIn(result, open, hole, view), ideas, breathe, hasLines)
+      : await patchwork(sceneIn(result, open, hole, view), ideas, breathe, hasLines, isAside ? asideRounds : undefined)
     layBack(result, hole, open, cells, view, made)
   }
   return result

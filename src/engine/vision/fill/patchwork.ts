@@ -50,6 +50,7 @@ export async function patchwork(
   ideas: Idea[],
   breathe: () => Promise<void>,
   isBuilt = false,
+  care = mostRounds,
 ): Promise<Float32Array> {
   const levels = [scene]
   for (let size = thicknessOf(scene); size > mostThick; size /= 2) levels.push(halved(levels.at(-1)!))
@@ -75,16 +76,16 @@ export async function patchwork(
   }
   const tries = []
   for (const [index, { colours, ...guide }] of guides.entries())
-    tries.push(await tried({ ...guide, index, solver: new Solver(coarsest, colours) }, 0, firstRounds))
+    tries.push(await tried({ ...guide, index, solver: new Solver(coarsest, colours) }, 0, Math.min(firstRounds, care)))
   // Soon two of them are ahead, and only they are thought through.
   const ahead = []
   for (const one of tries.sort((one, other) => one.strangeness / one.gain - other.strangeness / other.gain).slice(0, 2))
-    ahead.push(await tried(one, firstRounds, mostRounds))
+    ahead.push(await tried(one, firstRounds, care))
   const best = ahead
     .sort((one, other) => one.index - other.index)
     .reduce((best, one) => (one.strangeness < best.strangeness * one.gain ? one : best))
   let { solver } = best
-  let rounds = mostRounds
+  let rounds = care
   while (levels.length) {
     const level = levels.pop()!
     rounds = sumOf(level.wanted) > mostWanted ? 0 : Math.ceil(rounds / fewer)
