@@ -7,7 +7,8 @@ road('somebody tries a hair color on, takes it off, and finds both again after a
   await pick(page.getByRole('button', { name: 'Hair', exact: true }), photo)
   const editor = page.locator('[data-route="/page_stylmo_editor"]')
   await editor.getByRole('button', { name: 'Hair Color' }).click()
-  await editor.getByRole('button', { name: 'Golden blonde' }).click()
+  await editor.getByRole('button', { name: 'Red', exact: true }).click()
+  await editor.getByRole('button', { name: 'Copper' }).click()
   await editor.getByRole('button', { name: /^Apply This Style/ }).click()
   await editor.getByRole('button', { name: 'Save Looks' }).waitFor()
   await editor.getByRole('button', { name: 'Undo' }).click()
@@ -18,7 +19,7 @@ road('somebody tries a hair color on, takes it off, and finds both again after a
   await reopen(page)
   await editor.getByText('1 of 2').waitFor()
   await editor.getByRole('button', { name: 'Redo' }).click()
-  await editor.getByRole('listitem').getByText('Golden blonde').waitFor()
+  await editor.getByRole('listitem').getByText('Copper').waitFor()
 })
 
 road('two people are told what suits them, and get one look', async (page) => {
