@@ -41,6 +41,16 @@ function turnedDown(build: Build, surface: Surface, open = 0.3, points = 0.13): 
   ]
 }
 
+/** A hood that lies on the back. */
+export const hood = (build: Build, colour: Light): Mesh =>
+  roll(
+    build,
+    cloth(scaled(colour, 0.95)),
+    (front) => 3.3 - front * 2.5,
+    (front) => 0.34 + front * 0.12,
+    0.35,
+  )
+
 export type Outfit =
   | 'tee'
   | 'stripes'
@@ -175,13 +185,7 @@ export async function dressed(
           drawing: `<path d="${round(0.48, 64)}" fill="${main}"/>${seam('M210 74C204 130 208 170 203 206', light, 4)}${seam('M270 74C276 120 272 150 277 190', light, 4)}`,
         }),
         crew(cloth(scaled(colour, 0.9)), 0.48),
-        roll(
-          build,
-          cloth(scaled(colour, 0.95)),
-          (front) => 3.3 - front * 2.5,
-          (front) => 0.34 + front * 0.12,
-          0.35,
-        ),
+        hood(build, colour),
       ]
     case 'blouse':
       return [

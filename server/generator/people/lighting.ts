@@ -1,7 +1,7 @@
 import { oval } from '@server/generator/faces/landmarks'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { mixed } from '@server/generator/pixels/colour'
-import { triangulated } from '@server/generator/pixels/mesh'
+import { eachWithin, triangulated } from '@server/generator/pixels/mesh'
 import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
 import { blurred } from '@server/generator/pixels/values'
@@ -236,25 +236,10 @@ export function reliefOf(face: FaceStudy, width: number, height: number): { reli
   for (const [one, two, three] of triangulated(points)) {
     const [a, b, c] = [points[one]!, points[two]!, points[three]!]
     const [za, zb, zc] = [one, two, three].map((index) => -face.landmarks[index * 3 + 2]!) as [number, number, number]
-    const area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y)
-    if (Math.abs(area) < 1e-6) continue
-    for (
-      let y = Math.max(0, Math.ceil(Math.min(a.y, b.y, c.y)));
-      y <= Math.min(height - 1, Math.max(a.y, b.y, c.y));
-      y++
-    ) {
-      for (
-        let x = Math.max(0, Math.ceil(Math.min(a.x, b.x, c.x)));
-        x <= Math.min(width - 1, Math.max(a.x, b.x, c.x));
-        x++
-      ) {
-        const v = ((x - a.x) * (c.y - a.y) - (c.x - a.x) * (y - a.y)) / area
-        const w = ((b.x - a.x) * (y - a.y) - (x - a.x) * (b.y - a.y)) / area
-        if (v < 0 || w < 0 || v + w > 1) continue
-        relief[y * width + x] = za * (1 - v - w) + zb * v + zc * w
-        cover[y * width + x] = 1
-      }
-    }
+    eachWithin([a, b, c], width, height, 0, (at, second, third) => {
+      relief[at] = za * (1 - second - third) + zb * second + zc * third
+      cover[at] = 1
+    })
   }
   return { relief, cover }
 }

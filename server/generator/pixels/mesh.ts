@@ -50,3 +50,29 @@ function circled(corners: Triangle, points: Point[]) {
   const y = (p * (c.x - b.x) + q * (a.x - c.x) + r * (b.x - a.x)) / twice
   return { corners, x, y, far: (a.x - x) ** 2 + (a.y - y) ** 2 }
 }
+
+/** Twice the area of a triangle, below 0 where its corners run the other way round. */
+export const areaOf = (a: Point, b: Point, c: Point): number => (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y)
+
+/**
+ * Every pixel of a triangle, with the shares that its second and its third corner have there; the first has the rest. A pixel
+ * may lie outside by `slack`, so that no gap stays between neighbours.
+ */
+export function eachWithin(
+  [a, b, c]: readonly [Point, Point, Point],
+  width: number,
+  height: number,
+  slack: number,
+  work: (at: number, second: number, third: number) => void,
+): void {
+  const area = areaOf(a, b, c)
+  if (Math.abs(area) < 1e-6) return
+  const [left, right] = [Math.floor(Math.min(a.x, b.x, c.x)), Math.ceil(Math.max(a.x, b.x, c.x))]
+  const [top, low] = [Math.floor(Math.min(a.y, b.y, c.y)), Math.ceil(Math.max(a.y, b.y, c.y))]
+  for (let y = Math.max(0, top); y <= Math.min(height - 1, low); y++)
+    for (let x = Math.max(0, left); x <= Math.min(width - 1, right); x++) {
+      const second = ((x - a.x) * (c.y - a.y) - (c.x - a.x) * (y - a.y)) / area
+      const third = ((b.x - a.x) * (y - a.y) - (x - a.x) * (b.y - a.y)) / area
+      if (second >= -slack && third >= -slack && second + third <= 1 + slack) work(y * width + x, second, third)
+    }
+}

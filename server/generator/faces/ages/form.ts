@@ -1,6 +1,7 @@
 import { canon } from '@server/generator/characters/face'
 import { faceStudy } from '@server/generator/faces/study'
 import { curve } from '@server/generator/faces/wrinkles'
+import { areaOf, eachWithin } from '@server/generator/pixels/mesh'
 import type { Values } from '@server/generator/pixels/picture'
 import { noiseFrom, randomFrom } from '@server/generator/pixels/random'
 import { blurred } from '@server/generator/pixels/values'
@@ -242,28 +243,14 @@ export function placesOf(landmarks: Float32Array, wide: number, tall: number, ev
       Point,
       Point,
     ]
-    const whole = around(a, b, c)
     // What looks away from the viewer is hidden.
-    if (whole * front <= 0) continue
-    for (
-      let row = Math.max(0, Math.ceil(Math.min(a.y, b.y, c.y)));
-      row <= Math.min(tall - 1, Math.max(a.y, b.y, c.y));
-      row++
-    )
-      for (
-        let column = Math.max(0, Math.ceil(Math.min(a.x, b.x, c.x)));
-        column <= Math.min(wide - 1, Math.max(a.x, b.x, c.x));
-        column++
-      ) {
-        const s = ((column - a.x) * (c.y - a.y) - (c.x - a.x) * (row - a.y)) / whole
-        const t = ((b.x - a.x) * (row - a.y) - (column - a.x) * (b.y - a.y)) / whole
-        if (s < -0.001 || t < -0.001 || s + t > 1.001) continue
-        const at = row * wide + column
-        const [p, q, r] = corners.map((index) => plan[index]!) as [Point, Point, Point]
-        x[at] = p.x * (1 - s - t) + q.x * s + r.x * t
-        y[at] = p.y * (1 - s - t) + q.y * s + r.y * t
-        inside[at] = 1
-      }
+    if (areaOf(a, b, c) * front <= 0) continue
+    const [p, q, r] = corners.map((index) => plan[index]!) as [Point, Point, Point]
+    eachWithin([a, b, c], wide, tall, 0.001, (at, second, third) => {
+      x[at] = p.x * (1 - second - third) + q.x * second + r.x * third
+      y[at] = p.y * (1 - second - third) + q.y * second + r.y * third
+      inside[at] = 1
+    })
   }
   // Between two triangles the plan would bend like paper.
   const cover = blurred(inside, wide, tall, even)
@@ -271,7 +258,4 @@ export function placesOf(landmarks: Float32Array, wide: number, tall: number, ev
   return { x: smooth(x), y: smooth(y), inside: cover.map((value) => smoothStep(value, 0.55, 0.98)) }
 }
 
-/** Twice the area of a triangle, below 0 where its corners run the other way round. */
-const around = (a: Point, b: Point, c: Point): number => (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y)
-/** The way round of what is seen. */
-const front = around(...(canon.triangles.slice(0, 3).map((index) => plan[index]!) as [Point, Point, Point]))
+const front = areaOf(...(canon.triangles.slice(0, 3).map((index) => plan[index]!) as [Point, Point, Point]))
