@@ -100,7 +100,7 @@ export async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Pro
   const isAged = wish.has(...orders.age) && orders.age.some((word) => withoutAgedThings(wish.text).includes(word))
   if (years !== undefined && isAged) {
     const way = /\byears? (older|younger)\b/.exec(wish.text)?.[1]
-    // A painting shows one child, so it can only be of one person.
+    // A portrait shows one child, so it can only be of one person.
     const [child] = years < grownUp && !way ? bench.faces(wish) : []
     if (child)
       return bench.put(await childhoodOf(await personIn(bench.study.picture, bench.shareOf(child)), seed), true)
