@@ -12,7 +12,7 @@ export interface Plate {
 
 const raw = ({ width, height, data }: Plate) => sharp(data, { raw: { width, height, channels: 3 } })
 
-async function plateOf(image: Sharp): Promise<Plate> {
+export async function plateOf(image: Sharp): Promise<Plate> {
   const { data, info } = await image.removeAlpha().toColourspace('srgb').raw().toBuffer({ resolveWithObject: true })
   const { width, height } = info
   if (info.channels === 3) return { width, height, data }

@@ -4,6 +4,7 @@ import type { Vec } from '@server/generator/render/vector'
 import { mix } from '@/platform/numbers'
 import { as } from '../../cast'
 import { ground } from '../../grounds'
+import { photoOf, triedOn } from '../../people'
 import { stacked } from '../../plate'
 import { group, pictured, type Setting, shot } from '../../scene'
 import type { Task } from '../../task'
@@ -12,12 +13,8 @@ import { clip, near, remembered, rosy, slim } from './kit'
 
 export const beauty: Task[] = [
   clip('beauty1', 3, async () => {
-    const bare = as('priya', { makeup: null, turn: { yaw: 6, pitch: 1, roll: -2 }, mimic: { ...calm, smile: 0.5 } })
-    const made = changed(bare, {
-      makeup: { lips: '#b3122f', lipStrength: 0.9, lids: '#8a3f7a', lidStrength: 0.7, blush: 1, liner: 1 },
-    })
-    const setting: Setting = { ...slim, colours: rosy, form: 'arch', camera: near(1.5, 3.5) }
-    const [before, after] = [await pictured(bare, setting), await pictured(made, setting)]
+    const before = await photoOf('leyla', 'selfie', { ...slim, face: 0.56 })
+    const after = await triedOn(before, 'makeup/evening')
     return (share) => wiped(before, after, share)
   }),
   clip(
