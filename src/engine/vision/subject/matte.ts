@@ -8,7 +8,7 @@ import { fittedMask, type Planes, planesOf, stretched, windowMeans } from '@/eng
 import { solvedByColours } from '@/engine/vision/trained/colourSolution'
 import { piecesOf, piecesOn } from '@/engine/vision/trained/pieces'
 import type { Pixels } from '@/platform/codec'
-import { smoothStep } from '@/platform/numbers'
+import { smoothStep, sumOf } from '@/platform/numbers'
 
 /** The equations are solved on at most this many pixels; what they say about colours then holds for the full picture. */
 const mostSolved = 400_000
@@ -20,6 +20,8 @@ const reach = 0.003
 /** The same before a calm background, and around the hair of people. */
 const furReach = 0.008
 const hairReach = 0.015
+/** Of somebody far away this would be all their hair: there it is a share of how much of it is seen. */
+const thinHair = 0.08
 /** Known colours are looked for so far away, in shares of the solved side. */
 const farthest = 0.12
 
@@ -113,7 +115,7 @@ function knownPlaces(
   if (locks)
     widen(
       plain.map((value, at) => value * locks[at]!),
-      hairReach,
+      Math.min(hairReach, (thinHair * Math.sqrt(sumOf(locks))) / side),
     )
   return Uint8Array.from(open, (value, at) => (value > 0 ? 2 : hard[at]!))
 }
