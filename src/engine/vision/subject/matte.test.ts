@@ -11,7 +11,7 @@ test('somebody far away keeps their thin hair, though it is nearly as dark as th
   const isThere = (x: number, y: number) => away(x, y) < 22 || (y > 80 && Math.abs(x - 200) < 150)
   const shade = from((x, y) => (isHair(x, y) ? 66 : isThere(x, y) ? 190 : 60))
   const picture = { width: side, height: side, data: new Uint8ClampedArray(side * side * 4).fill(255) }
-  shade.forEach((value, at) => picture.data.fill(value, at * 4, at * 4 + 3))
+  for (const [at, value] of shade.entries()) picture.data.fill(value, at * 4, at * 4 + 3)
   const mask = (is: (x: number, y: number) => boolean) => ({
     width: side,
     height: side,
