@@ -7,7 +7,7 @@ import { withHaircutIn } from '@server/generator/hair/haircuts'
 import { nailsWith } from '@server/generator/nails/nails'
 import { polished } from '@server/generator/nails/polish'
 import { dressed } from '@server/generator/people/cloth'
-import { type Garment, garmentOf, printOn } from '@server/generator/people/garment'
+import { type Garment, garmentOf, isPrinted } from '@server/generator/people/garment'
 import { openPicture, type Picture } from '@server/generator/pixels/picture'
 import type { Point } from '@server/generator/pixels/warp'
 import { inputOf, type Order } from '@server/generator/request'
@@ -16,7 +16,8 @@ import type { Edited } from '@server/generator/workshop'
 import { noClothes, noHair, showsHair } from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
 import { itemsOf } from '@server/jobs/making'
-import { madeUp } from '@/engine/vision/face/makeUp'
+import { seenEyes } from '@/engine/vision/face/eyes'
+import { isForEyes, madeUp } from '@/engine/vision/face/makeUp'
 import { withWhiterEyes, withWhiterTeeth } from '@/engine/vision/face/whitening'
 import { isMap } from '@/platform/cloud/wire'
 
@@ -77,6 +78,8 @@ async function wearing(
       undefined,
       async (part, measured) => {
         const whiter = teeth ? withWhiterTeeth(part, measured, teeth) : part
+        if (makeUp && isForEyes(makeUp) && !seenEyes(part, measured).length)
+          throw new GenerationError(422, 'eyes_hidden', 'No eye can be seen that make-up could be put on.')
         const brighter = eyes ? withWhiterEyes(whiter, measured, eyes) : whiter
         return makeUp ? madeUp(brighter, measured, makeUp, async () => {}) : brighter
       },
@@ -86,9 +89,6 @@ async function wearing(
 }
 
 const noNails = () => new GenerationError(422, 'no_nails', 'No nails can be seen in this photo.')
-
-/** Checks and flowers hide where folds, collar and sleeves are: without those new cloth looks like paper. */
-export const isPrinted = (photo: Picture, garment: Garment): boolean => printOn(photo, garment) > 0.35
 
 /** What the largest person of a photo wears. */
 export const garmentIn = (photo: Picture): Promise<Garment | null> =>

@@ -41,13 +41,15 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
   const planes = planesOf(part)
   const result = copyOf(picture)
   const results = planesOf(result)
+  // Folds of white cloth light each other up.
+  const foldDepth = look.depth * (1 - 0.35 * (cloth.colour.reduce((sum, value) => sum + value, 0) / 3) ** 2.2)
   for (let at = 0; at < mask.length; at++) {
     const share = mask[at]!
     if (share < 0.004) continue
     const [x, y] = [u[at]! * unit, v[at]! * unit]
     const thread = threads(x, y, relief[at]!)
     const spark = sequins ? sequins(0, x, y) : 1
-    const light = Math.exp(shade[at]! * look.depth + thread.light) * exposure * spark
+    const light = Math.exp(shade[at]! * foldDepth + thread.light) * exposure * spark
     const ridge = relief[at]! + thread.bump
     const shine = look.shine * smoothStep(ridge, look.from, look.to) * Math.min(1.2, light) * exposure
     const gleam = sequins ? sequins(1, x, y) * Math.min(1, light * 1.6) * exposure * 0.7 : shine

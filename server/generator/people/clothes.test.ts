@@ -2,7 +2,7 @@ import { mainFace, type Study, studied } from '@server/generator/faces/study'
 import { clothBetween } from '@server/generator/people/between'
 import { dressed } from '@server/generator/people/cloth'
 import { lightOn } from '@server/generator/people/folds'
-import { type Garment, garmentOf, printOn } from '@server/generator/people/garment'
+import { type Garment, garmentOf, isPrinted } from '@server/generator/people/garment'
 import {
   type Colour,
   emptyPicture,
@@ -117,18 +117,20 @@ it('takes a green lining in a blue shirt for no light on it', () => {
   expect(Math.abs(light[lining]! - light[shirtAt]!)).toBeLessThan(0.2)
 })
 
-it('tells a checked shirt from a plain one with folds', () => {
+const red = [0.7, 0.1, 0.12]
+it.each([
+  ['a plain shirt with folds', (x: number) => red.map((value) => value * (1 + 0.3 * Math.sin(x / 9))), false],
+  ['mottled wool', (x: number, y: number) => red.map((value) => value * (x % 2 === y % 2 ? 0.6 : 1)), false],
+  ['checks', (x: number, y: number) => (x % 8 < 4 === y % 8 < 4 ? red : [0.9, 0.9, 0.85]), true],
+  ['black stripes on white', (_: number, y: number) => (y % 12 < 6 ? [0.9, 0.9, 0.9] : [0.03, 0.03, 0.03]), true],
+])('tells prints from cloth of one colour: %s', (_name, colourAt, expected) => {
   const [side, size] = [120, 100]
   const area = { x: 0, y: 0, width: side, height: side }
   const mask = new Float32Array(side * side).fill(1)
-  const printWith = (colourAt: (x: number, y: number) => readonly number[]) => {
-    const shirt = emptyPicture(side, side)
-    for (const [index, plane] of planesOf(shirt).entries())
-      for (let at = 0; at < plane.length; at++) plane[at] = colourAt(at % side, Math.floor(at / side))[index]!
-    const wearer = { size, centre: { x: 60, y: 0 }, chin: { x: 60, y: 0 } }
-    return printOn(shirt, { area, mask, between: mask, light: lightOn(shirt, mask, size), wearer, exposure: 1 })
-  }
-  const red = [0.7, 0.1, 0.12]
-  expect(printWith((x) => red.map((value) => value * (1 + 0.3 * Math.sin(x / 9))))).toBeLessThan(0.2)
-  expect(printWith((x, y) => (x % 8 < 4 === y % 8 < 4 ? red : [0.9, 0.9, 0.85]))).toBeGreaterThan(0.5)
+  const shirt = emptyPicture(side, side)
+  for (const [index, plane] of planesOf(shirt).entries())
+    for (let at = 0; at < plane.length; at++) plane[at] = colourAt(at % side, Math.floor(at / side))[index]!
+  const wearer = { size, centre: { x: 60, y: 0 }, chin: { x: 60, y: 0 } }
+  const garment = { area, mask, between: mask, light: lightOn(shirt, mask, size), wearer, exposure: 1 }
+  expect(isPrinted(shirt, garment)).toBe(expected)
 })

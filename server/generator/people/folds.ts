@@ -4,6 +4,10 @@ import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** Of a larger face a smaller copy tells the same folds. */
 const mostUnit = 240
+/** Threads of two tones lie so close together, in sizes of the face. */
+const grain = 0.015
+/** So much of them is kept: they are finer than folds, but not all that new cloth needs. */
+const threads = 0.55
 /** A cloth is taken to be printed in at most so many colours. */
 const inks = 6
 
@@ -28,11 +32,15 @@ export function lightOn(picture: Picture, mask: Values, unit: number): Values {
  * Light changes slowly and a print has edges, so both are found in turns: colours that lie near each other under the light
  * known so far are one ink, and the light is what is left when each place is divided by its ink.
  */
-function foldsIn({ width, height, red, green, blue }: Picture, mask: Values, unit: number): Values {
+function foldsIn(picture: Picture, mask: Values, unit: number): Values {
+  const { width, height } = picture
   const count = mask.length
-  const bright = new Float32Array(count)
-  for (let at = 0; at < count; at++)
-    bright[at] = Math.log(0.25 * red[at]! ** 2.2 + 0.65 * green[at]! ** 2.2 + 0.1 * blue[at]! ** 2.2 + 0.004)
+  // The grain of mottled wool is finer than any print.
+  const calm = planesOf(picture).map((plane) => blurred(plane, width, height, Math.max(1, unit * grain)))
+  const [red, green, blue] = calm as [Values, Values, Values]
+  const brightOf = ([red, green, blue]: readonly Values[]) =>
+    red!.map((value, at) => Math.log(0.25 * value ** 2.2 + 0.65 * green![at]! ** 2.2 + 0.1 * blue![at]! ** 2.2 + 0.004))
+  const bright = brightOf(calm)
   const solid = mask.map((value) => (value > 0.8 ? 1 : 0))
   const within = (values: Values, spread: number) => calmWithin(values, solid, width, height, spread)
   const places: number[] = []
@@ -74,7 +82,8 @@ function foldsIn({ width, height, red, green, blue }: Picture, mask: Values, uni
   const printed = dense.map((value) => Math.max(value, everywhere))
   const strange = strangeOn(solid, [red, green, blue], places, width, Math.max(1, unit * 0.025))
   // A cloth of one colour shows its light as it is, but for the finest grain.
-  const plain = guided(bright, bright, width, height, Math.max(1, unit * 0.012), 0.12)
+  const own = combine(bright, brightOf(planesOf(picture)), (value, rough) => mix(value, rough, threads))
+  const plain = guided(own, own, width, height, Math.max(1, unit * 0.012), 0.12)
   const usualOf = (values: Values) =>
     samples.map((at) => values[at]!).sort((one, other) => one - other)[Math.floor(samples.length * 0.6)]!
   // What is left of a dense print looks like stains, so less of it is kept.

@@ -7,10 +7,10 @@ import { clothBetween } from '@server/generator/people/between'
 import { exposureOf, lightOn } from '@server/generator/people/folds'
 import { chestIn, type Meant, shapeOf } from '@server/generator/people/shape'
 import { type TappedClothes, tappedClothes } from '@server/generator/people/taps'
-import { type Colour, cropped, cutValues, type Picture, type Values } from '@server/generator/pixels/picture'
-import { blurred, luminanceOf, statisticsOf, stretchedValues } from '@server/generator/pixels/values'
+import { type Colour, cropped, cutValues, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { blurred, combine, luminanceOf, statisticsOf, stretchedValues } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/seen'
-import { smoothStep } from '@/platform/numbers'
+import { smoothStep, sumOf } from '@/platform/numbers'
 
 /*
  * New clothes for people in photos:
@@ -113,14 +113,34 @@ function withoutNicks(
 export const colourOf = (picture: Picture, { area, mask }: Garment): Colour =>
   meanColour(cropped(picture, area.x, area.y, area.width, area.height), mask)
 
-/** How much of what is seen of the cloth is neither its one colour nor the light on it: prints, checks, other layers. */
-export function printOn(picture: Picture, { area, mask, light }: Garment): number {
-  const part = luminanceOf(cropped(picture, area.x, area.y, area.width, area.height))
-  const own = part.map((value, at) => Math.log(value ** 2.2 + 0.01) - light[at]!)
-  return statisticsOf(
-    own,
-    mask.map((value) => (value > 0.9 ? 1 : 0)),
-  ).spread
+/** Beyond such differences in light and in colour cloth is printed, or one garment lies over another. */
+const plainLight = 0.15
+const plainColour = 0.037
+/** Black on white has hardly any colours. */
+const strongLight = 0.95
+
+/**
+ * Checks and flowers hide where folds, collar and sleeves are: without those new cloth looks like paper. Folds and the
+ * grain of mottled wool are light and dark in one colour.
+ */
+export function isPrinted(picture: Picture, { area, mask, light }: Garment): boolean {
+  const { width, height } = area
+  const part = cropped(picture, area.x, area.y, width, height)
+  const cloth = mask.map((value) => (value > 0.9 ? 1 : 0))
+  const spreadOf = (values: Values) => statisticsOf(values, cloth).spread
+  const bright = luminanceOf(part).map((value) => Math.log(value ** 2.2 + 0.01))
+  if (spreadOf(combine(bright, light, (value, lit) => value - lit)) > strongLight) return true
+  const side = Math.sqrt(sumOf(mask))
+  const [withoutGrain, withoutPrint] = [0.006, 0.02].map(
+    (share) => (values: Values) => blurred(values, width, height, Math.max(1, share * side)),
+  ) as [(values: Values) => Values, (values: Values) => Values]
+  const detail = combine(withoutGrain(bright), withoutPrint(bright), (value, around) => value - around)
+  if (spreadOf(detail) < plainLight) return false
+  const planes = planesOf(part)
+  const colours = planes.map((plane) =>
+    plane.map((value, at) => (value + 0.05) / (planes.reduce((sum, one) => sum + one[at]!, 0) + 0.15)),
+  )
+  return Math.hypot(...colours.map((values) => spreadOf(withoutGrain(values)))) > plainColour
 }
 
 /** Whether a garment goes on beyond what was looked at. */

@@ -117,12 +117,12 @@ const blush =
       const bone = at(frame, side, [116, 345])
       const temple = at(frame, side, [127, 356])
       const shapes = {
-        apples: oval(between(apple, bone, -0.35), between(apple, bone, 0.65), frame.width * 0.15),
-        lifted: oval(between(apple, bone, 0), between(apple, bone, 1.15), frame.width * 0.12),
-        draped: oval(between(apple, bone, 0.3), between(bone, temple, 0.45), frame.width * 0.13),
-        sun: oval(between(apple, bone, -0.5), between(apple, bone, 0.6), frame.width * 0.12),
+        apples: oval(between(apple, bone, -0.2), between(bone, temple, 0.1), frame.width * 0.1, -0.4),
+        lifted: oval(between(apple, bone, 0.2), between(bone, temple, 0.35), frame.width * 0.09, -0.4),
+        draped: oval(between(apple, bone, 0.4), between(bone, temple, 0.6), frame.width * 0.1, -0.3),
+        sun: oval(between(apple, bone, -0.5), between(apple, bone, 0.8), frame.width * 0.1),
       }
-      return { ...powder(frame, [shapes[shape]], hex, 0.32, 0.12), gain: 0.94 }
+      return { ...powder(frame, [shapes[shape]], hex, 0.3, 0.15), gain: 0.96 }
     })
     if (shape !== 'sun') return cheeks
     const nose = oval(frame.moved(frame.at(5), -0.1, 0), frame.moved(frame.at(5), 0.1, 0), frame.height * 0.05)
@@ -297,19 +297,29 @@ const eyelashes =
           const index = Math.min(7, Math.floor(place * 8))
           return between(line[index]!, line[index + 1]!, place * 8 - index)
         }
-        const hairs = (line: readonly Point[], up: number, size: number, total: number) =>
-          Array.from({ length: total }, (_, index) => {
-            const place = 0.02 + (0.9 * index) / (total - 1)
-            const root = along(line, place)
-            const even = uneven && index % 3 ? 0.6 : 0.78 + 0.3 * chance(index)
-            const long = size * (1 - 0.62 * Math.min(1, Math.abs(place - peak) / 0.75)) * even
-            // They fan out, and bend upwards.
-            const fan = 0.95 - 1.55 * place + 0.3 * (chance(index + 50) - 0.5)
-            const [bend, tip] = [
-              lid.moved(root, long * fan * 0.62, long * 0.42 * up),
+        // Under a lowered lid they point down; those of narrowed eyes are seen shortened.
+        const opened = distanceOf(lid.lash[4]!, lid.under[4]!) / lid.width
+        const lifted = clamp((opened - 0.08) / 0.12, -0.5, 1)
+        const seen = 0.6 + 0.4 * smoothStep(opened, 0.12, 0.28)
+        const hairs = (line: readonly Point[], up: number, size: number, total: number) => {
+          const hair = (index: number) => {
+            const place = 0.02 + (0.9 * (index + 0.7 * (chance(index + 20) - 0.5))) / (total - 1)
+            return { root: along(line, place), fan: 0.95 - 1.55 * place, peaks: Math.abs(place - peak) / 0.75 }
+          }
+          return Array.from({ length: total }, (_, index) => {
+            const { root, fan, peaks } = hair(index)
+            const even = uneven && index % 3 ? 0.6 : 0.7 + 0.42 * chance(index)
+            const long = size * seen * (1 - 0.62 * Math.min(1, peaks)) * even
+            // They fan out; three neighbours each lean together at their tips.
+            const middle = hair(Math.floor(index / 3) * 3 + 1)
+            const tip = between(
               lid.moved(root, long * fan, long * up),
-            ]
-            const half = 0.0095
+              lid.moved(middle.root, long * middle.fan, long * up),
+              0.55,
+            )
+            // They bend upwards.
+            const bend = lid.moved(between(root, tip, 0.5), long * 0.12 * Math.sign(fan), -long * 0.1 * up)
+            const half = 0.008
             return [
               lid.moved(root, -half, 0),
               lid.moved(bend, -half * 0.6, 0),
@@ -318,16 +328,18 @@ const eyelashes =
               lid.moved(root, half, 0),
             ]
           })
-        // Under a lowered lid they point down.
-        const lifted = clamp((distanceOf(lid.lash[4]!, lid.under[4]!) / lid.width - 0.08) / 0.12, -0.5, 1)
+        }
+        // Of a small face one sees no single hairs, but a dark line.
+        const single = smoothStep(lid.width, 25, 60)
         const lashes: Paint = {
           shapes: hairs(lid.lash, lifted, 0.2 * length, count),
           soft: lid.width * 0.01,
           color: colorOf(color),
-          strength: 0.95,
+          strength: 0.85 * single,
           cover: 0.85,
         }
-        const all = [...lidLine(lid, color, { thick: 0.45 }).map((line) => ({ ...line, strength: 0.5 })), lashes]
+        const roots = lidLine(lid, color, { thick: 0.45 + 0.3 * (1 - single) })
+        const all = [...roots.map((line) => ({ ...line, strength: 0.9 - 0.4 * single })), lashes]
         return under ? [...all, { ...lashes, shapes: hairs(lid.under, -1, 0.085 * length, 16), strength: 0.55 }] : all
       },
       frame.showsEye,
@@ -436,13 +448,13 @@ const set = (parts: { readonly [area in Exclude<MakeUpArea, 'sets'>]?: number })
 /** Whole looks, put together from the ones below. */
 const sets = [
   set({ blush: 1, highlight: 1, eyelashes: 1, eyebrows: 1, lips: 1 }),
-  set({ blush: 3, highlight: 2, eyeShadow: 2, eyelashes: 2, eyebrows: 1, lips: 2 }),
+  set({ blush: 2, highlight: 2, eyeShadow: 1, eyelashes: 2, eyebrows: 1, lips: 7 }),
   set({ contour: 1, highlight: 1, eyeliner: 3, eyelashes: 3, eyebrows: 2, lips: 4 }),
   set({ blush: 4, contour: 1, eyeShadow: 4, eyeliner: 6, eyelashes: 4, eyebrows: 2, lips: 1 }),
   set({ blush: 2, highlight: 3, eyeShadow: 1, eyeliner: 1, eyelashes: 2, lips: 3 }),
   set({ blush: 6, highlight: 5, eyeShadow: 3, eyelashes: 1, eyebrows: 4, lips: 7 }),
   set({ contour: 3, highlight: 4, eyeShadow: 5, eyeliner: 4, eyelashes: 5, eyebrows: 5, lips: 6 }),
-  set({ blush: 7, highlight: 6, eyeShadow: 8, eyeliner: 7, eyelashes: 6, eyebrows: 1, lips: 8 }),
+  set({ blush: 7, highlight: 6, eyeShadow: 6, eyeliner: 1, eyelashes: 6, eyebrows: 1, lips: 2 }),
 ]
 
 /** All looks by their number, from 1. Content refers to them: new ones go to the end. */
@@ -539,6 +551,9 @@ export const looksIn = (area: MakeUpArea): number => (area === 'sets' ? sets : l
 const order = ['contour', 'blush', 'highlight', 'eyeShadow', 'eyebrows', 'eyeliner', 'eyelashes', 'lips'] as const
 
 const onEyes: ReadonlySet<MakeUpArea> = new Set(['eyeShadow', 'eyeliner', 'eyelashes'])
+
+export const isForEyes = (makeUp: MakeUp): boolean =>
+  Object.keys(makeUp).every((area) => onEyes.has(area as MakeUpArea))
 
 /** The picture with make-up on one face. What is chosen for an area replaces that of a whole look. */
 export async function madeUp(
