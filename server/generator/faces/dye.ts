@@ -148,13 +148,13 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
     const pale = smoothStep(usual, 0.5, 0.75)
     const lock = brightness(own) / usual / fine
     const today =
-      lock ** (mix(0.9, 1.2, pale) * mix(vivid, 0.75, darker)) * fine ** ((1.1 + 0.3 * darker + 0.9 * pale) * vivid)
+      lock ** (mix(0.9, 1.2, pale) * mix(vivid, 1.05, darker)) * fine ** ((1.1 + 0.3 * darker + 0.9 * pale) * vivid)
     const below =
       (((at % picture.width) - centre.x) * down.x + (Math.floor(at / picture.width) - centre.y) * down.y) / size
     // Where hair begins, and deep between the locks, a colourist leaves it darker.
     const roots = smoothStep(front, 0.02, 0.3) * smoothStep(below, -0.42, -0.6) * lifted * (1 - 0.3 * strand.shine)
     // Sunlit ends stay brown in a dark colour, with shine on single strands only.
-    const most = mix(2.4, 1.5, darker)
+    const most = mix(2.4, 2.2, darker)
     const calm = most * Math.tanh(today / most) * (1 + 0.4 * darker * smoothStep(fine, 1.03, 1.4))
     const value = mix(calm, lightened(strand), lifted) * (1 - 0.45 * roots)
     const fresh = inLight(warmer(tone, 1 - deeper), base, value)
@@ -169,7 +169,7 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
 
 /** Black hair shows little but its shine: made fair, it gets the light that fair hair would have there, around 1. */
 const lightened = ({ lit, fine, drawn }: Strand): number =>
-  1.35 * Math.tanh(0.93 * lit ** 1.9 * Math.min(fine, 2.5) ** 0.9) * Math.min(fine, 2) ** 0.35 * Math.exp(drawn * 0.08)
+  1.35 * Math.tanh(0.93 * lit ** 1.3 * Math.min(fine, 2.5) ** 0.9) * Math.min(fine, 2) ** 0.35 * Math.exp(drawn * 0.08)
 
 /** What a dye takes out of dark hair last is its gold. */
 const warmer = (tone: Colour, share: number): Colour => {
