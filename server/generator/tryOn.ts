@@ -18,7 +18,7 @@ import { GenerationError } from '@server/jobs/generator'
 import { itemsOf } from '@server/jobs/making'
 import { seenEyes } from '@/engine/vision/face/eyes'
 import { isForEyes, madeUp } from '@/engine/vision/face/makeUp'
-import { withWhiterEyes, withWhiterTeeth } from '@/engine/vision/face/whitening'
+import { withSparklingEyes, withWhiterTeeth } from '@/engine/vision/face/whitening'
 import { isMap } from '@/platform/cloud/wire'
 
 /** The person in a photo with all that they try on, in an order of its own: whoever taps in another gets the same. */
@@ -80,7 +80,7 @@ async function wearing(
         const whiter = teeth ? withWhiterTeeth(part, measured, teeth) : part
         if (makeUp && isForEyes(makeUp) && !seenEyes(part, measured).length)
           throw new GenerationError(422, 'eyes_hidden', 'No eye can be seen that make-up could be put on.')
-        const brighter = eyes ? withWhiterEyes(whiter, measured, eyes) : whiter
+        const brighter = eyes ? withSparklingEyes(whiter, measured, eyes) : whiter
         return makeUp ? madeUp(brighter, measured, makeUp, async () => {}) : brighter
       },
       picture,

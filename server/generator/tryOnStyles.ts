@@ -90,9 +90,9 @@ export interface Retouch {
 }
 
 export const retouches: { readonly [id: string]: Retouch } = {
-  'fresh-skin': { skin: 1 },
+  'fresh-skin': { skin: 0.6 },
   'white-teeth': { teeth: 0.85 },
-  'bright-eyes': { eyes: 0.8 },
+  'bright-eyes': { eyes: 1 },
 }
 
 /** All that somebody wears, taken apart by what it changes. */

@@ -15,6 +15,9 @@ export function younger(sitter: Ageing, young: number): Picture {
   return warped(youngHair(sitter, youngSkin(sitter, young), young), youngShape(sitter, young))
 }
 
+/** So much of its light skin keeps at least. */
+const leastGain = 0.82
+
 /** Folds and spots go, pores stay: only what is between the two in size is evened out. */
 export function youngSkin(
   { study, face, parts, beard }: Pick<Ageing, 'study' | 'face' | 'parts' | 'beard'>,
@@ -86,7 +89,9 @@ export function youngSkin(
       const most = fineSpread * mix(1.6, fine < 0 ? 0.5 : 1, folds[at]!)
       const pore = most * Math.tanh(fine / most)
       const value = calm + filled + fold * (fold < 0 ? 0.2 : 0.5) + pore * 0.85
-      const gain = mix(1, (value + 0.01) / (light[at]! + 0.01), share * young) * (1 + 0.035 * young * share)
+      // Dark hair beside it must not run over a cheek.
+      const evened = Math.max(leastGain, (value + 0.01) / (light[at]! + 0.01))
+      const gain = mix(1, evened, share * young) * (1 + 0.035 * young * share)
       for (const [index, plane] of planesOf(result).entries()) {
         // Blood that shows through in patches goes as well.
         const tint = mix(tints[index]![at]! / Math.max(0.05, cover[at]!), usual[index]!, 0.35)

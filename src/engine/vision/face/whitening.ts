@@ -56,6 +56,21 @@ export function withWhiterEyes(picture: Pixels, face: MeasuredFace, strength: nu
   return whites.places.length ? whiten(picture, whites, strength, 0.24) : picture
 }
 
+/** The picture with clear whites and irises that catch more light; pupils stay dark. */
+export function withSparklingEyes(picture: Pixels, face: MeasuredFace, strength: number): Pixels {
+  const result = withWhiterEyes(picture, face, strength)
+  const data = result === picture ? picture.data.slice() : result.data
+  for (const eye of eyesOf(picture, face)) {
+    eachEyePixel(picture, eye, (at, away, share) => {
+      const light = lightOf([data[at]!, data[at + 1]!, data[at + 2]!]) / 255
+      const iris = smoothStep(away, 1.2, 0.9) * smoothStep(light, 0.06, 0.25)
+      const gain = 1 + (1.1 * iris + 0.25 * (1 - iris)) * (1 - light) * share * strength
+      for (let channel = 0; channel < 3; channel++) data[at + channel]! *= gain
+    })
+  }
+  return { ...picture, data }
+}
+
 /** The pixels of teeth in an open mouth: lighter than what lies behind them, and less red than lips and tongue. */
 function teethOf(picture: Pixels, face: MeasuredFace): Whites | null {
   const frame = new FaceFrame(face.landmarks)
