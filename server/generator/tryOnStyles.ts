@@ -24,11 +24,11 @@ export const haircuts: { readonly [id: string]: HaircutName } = {
 
 /** A strand in middling light. */
 export const hairColours: { readonly [id: string]: Colour } = {
-  'honey-blonde': hex('#b3855f'),
-  caramel: hex('#96684a'),
-  chestnut: hex('#613c2a'),
-  chocolate: hex('#4a3023'),
-  'ash-brown': hex('#6d5c53'),
+  'honey-blonde': hex('#c59d6b'),
+  caramel: hex('#a0764f'),
+  chestnut: hex('#5c3f2d'),
+  chocolate: hex('#463225'),
+  'ash-brown': hex('#6b5b4b'),
   'jet-black': hex('#191818'),
   copper: hex('#9c5c3a'),
   auburn: hex('#6b3829'),
