@@ -1,5 +1,6 @@
 import { changedFaces, colouredPart } from '@server/generator/byWords/appearance'
 import { Bench } from '@server/generator/byWords/bench'
+import { extrasIn } from '@server/generator/byWords/extras'
 import { changedPlace } from '@server/generator/byWords/place'
 import { exchanged, removed } from '@server/generator/byWords/removed'
 import { retouched } from '@server/generator/byWords/retouched'
@@ -58,7 +59,13 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
     done = await bench.put(await inColourOfNature(bench.study, nature))
     if (!done) throw unknownWish([nature.written])
   }
-  const rest = nature ? inEnglish(wanted).replace(nature.written, '') : wanted
+  const extras = extrasIn(wanted)
+  for (const extra of extras) {
+    if (!(await extra.put(bench))) throw noFace()
+    done = true
+  }
+  const told = [...(nature ? [nature] : []), ...extras]
+  const rest = told.reduce((left, { written }) => left.replace(written, ''), told.length ? inEnglish(wanted) : wanted)
   if (done && !/\p{L}{3}/u.test(rest)) return { picture: bench.study.picture }
   const asked = askedFor(rest)
   const missing: string[] = [...asked.missing]

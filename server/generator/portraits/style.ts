@@ -21,7 +21,7 @@ export interface PortraitStyle {
   colours: readonly Colour[]
 }
 
-const wornThings: Record<Worn, string> = {
+export const wornThings: Record<Worn, string> = {
   sunglasses: 'sunglasses shades',
   cat: 'cat-glasses',
   round: 'round-glasses glasses spectacles',
