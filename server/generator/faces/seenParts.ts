@@ -2,6 +2,7 @@ import { oval, pointsAt } from '@server/generator/faces/landmarks'
 import {
   type FaceParts,
   type FaceStudy,
+  isOnHead,
   medianOf,
   outlinesOf,
   type Study,
@@ -13,7 +14,7 @@ import { softened } from '@server/generator/models/photos'
 import { connected } from '@server/generator/people/connected'
 import { type Colour, cropped, cutValues, type Picture, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { blurred, combine, guided, merged, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, combine, guided, merged, statisticsOf, stretchedValues } from '@server/generator/pixels/values'
 import type { BodyKinds } from '@/engine/vision/bodyKinds'
 import type { Box } from '@/engine/vision/seen'
 import { mix, smoothStep } from '@/platform/numbers'
@@ -59,13 +60,34 @@ export async function partsLook(study: Study, face: FaceStudy): Promise<PartsLoo
   return {
     area,
     own,
-    hair: looks.hair,
+    hair: withLostHair(study, face, looks, area, light),
     flesh: fine(combine(looks.face, looks.body, (one, other) => one + other)),
     clothes: fine(looks.clothes),
     things: fine(looks.things, 0.01),
     // A hand before the face is flesh, but not the face's.
     facial: fine(looks.face),
   }
+}
+
+/** So much lighter or darker than the hair that was seen, what was lost of it can be. */
+const alike = 0.8
+
+/** Black hair in the shade passes for the wall. But what belongs to a head and to no part of it is hair, if it looks like it. */
+function withLostHair(study: Study, head: FaceStudy, looks: BodyKinds, area: Box, light: Values): Values {
+  const { hair, face, body, clothes, things } = looks
+  const { width, height } = study.picture
+  const somebody = cutValues(study.person, width, height, area.x, area.y, area.width, area.height)
+  const own = statisticsOf(
+    light.map((value) => Math.log(value + 0.02)),
+    hair,
+  )
+  return hair.map((value, at) => {
+    const [x, y] = [area.x + (at % area.width), area.y + Math.floor(at / area.width)]
+    if (somebody[at]! < 0.8 || !isOnHead(head, x, y)) return value
+    const lost = somebody[at]! - Math.min(1, value + face[at]! + body[at]! + clothes[at]! + things[at]!)
+    const away = Math.abs(Math.log(light[at]! + 0.02) - own.mean)
+    return Math.max(value, lost * smoothStep(away, alike + own.spread, alike))
+  })
 }
 
 /** A coarse mask with the edges that the photo shows. */
