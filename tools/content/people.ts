@@ -115,10 +115,10 @@ async function cutOutOf(model: Model, pose: Pose): Promise<string> {
   return file
 }
 
-/** Somebody without what was behind them, as a layer for `stacked`. */
-export async function figureOf(model: Model, pose: Pose, frame: Frame): Promise<OverlayOptions> {
+/** Somebody without what was behind them, as a layer for `stacked`; `inPhoto` is exactly where `photoOf` shows them. */
+export async function figureOf(model: Model, pose: Pose, frame: Frame, inPhoto = false): Promise<OverlayOptions> {
   // Whoever stands in a photo from head to foot is whole at both sides; of the others it shows no more.
-  const place = await placed(photoFile(model, pose), frame, { top: true, sides: pose === 'outdoors' })
+  const place = await placed(photoFile(model, pose), frame, inPhoto ? {} : { top: true, sides: pose === 'outdoors' })
   const { part, left, top } = await shownOf(await cutOutOf(model, pose), place, frame)
   return { input: await part.png().toBuffer(), left, top }
 }

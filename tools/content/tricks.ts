@@ -1,4 +1,4 @@
-import { clamp, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 import { faded, masked, type Plate, stacked } from './plate'
 
 /** There and back again: 0 at both ends, 1 in the middle, resting a while at each. */
@@ -39,36 +39,47 @@ export async function scanned(before: Plate, after: Plate, share: number, tint =
   ])
 }
 
-interface Stroke {
+export interface Stroke {
   /** Places the brush passes, in shares of the picture. */
   path: readonly (readonly [number, number])[]
+  /** As a share of the picture's width. */
   size: number
 }
+
+/** What a brush leaves behind, in the colour of whatever it is drawn into. */
+export const marks = (strokes: readonly Stroke[], { width, height }: { width: number; height: number }): string =>
+  strokes
+    .map(
+      ({ path, size }) =>
+        `<path d="M${path.map(([x, y]) => `${x * width} ${y * height}`).join('L')}" fill="none" stroke-width="${size * width}" stroke-linecap="round" stroke-linejoin="round"/>`,
+    )
+    .join('')
 
 /** A brush marks things; then they are gone. */
 export async function brushed(before: Plate, after: Plate, strokes: readonly Stroke[], share: number): Promise<Plate> {
   const { width, height } = before
   if (share > 0.88) return faded(after, before, smoothStep(share, 0.88, 1))
   const drawn = clamp((share - 0.08) / 0.36) * strokes.length
-  let [marks, finger] = ['', '']
-  strokes.forEach(({ path, size }, index) => {
+  const passed = strokes.flatMap((stroke, index) => {
     const part = clamp(drawn - index)
-    if (!part) return
-    const way = part * (path.length - 1)
+    if (!part) return []
+    const way = part * (stroke.path.length - 1)
     const whole = Math.floor(way)
-    const points = path.slice(0, whole + 1).map(([x, y]) => [x * width, y * height])
-    if (whole < path.length - 1) {
-      const [[ax, ay], [bx, by]] = [path[whole]!, path[whole + 1]!]
-      points.push([(ax + (bx - ax) * (way - whole)) * width, (ay + (by - ay) * (way - whole)) * height])
-    }
-    marks += `<path d="M${points.map((point) => point.join(' ')).join('L')}" fill="none" stroke="#ff4f7b" stroke-width="${size * width}" stroke-linecap="round" stroke-linejoin="round"/>`
-    if (part < 1) {
-      const [x, y] = points.at(-1)!
-      finger = `<circle cx="${x}" cy="${y}" r="${(size * width) / 2}" fill="#fff" fill-opacity=".35" stroke="#fff" stroke-width="${width * 0.008}"/>`
-    }
+    const path = stroke.path.slice(0, whole + 1)
+    const [from, to] = [stroke.path[whole]!, stroke.path[whole + 1]]
+    if (to) path.push([mix(from[0], to[0], way - whole), mix(from[1], to[1], way - whole)])
+    return [{ ...stroke, path }]
   })
+  const last = drawn < strokes.length ? passed.at(-1) : undefined
+  const finger = (last?.path.slice(-1) ?? []).map(
+    ([x, y]) =>
+      `<circle cx="${x * width}" cy="${y * height}" r="${(last!.size * width) / 2}" fill="#fff" fill-opacity=".35" stroke="#fff" stroke-width="${width * 0.008}"/>`,
+  )
   const gone = smoothStep(share, 0.5, 0.6)
-  return stacked(faded(before, after, gone), [`<g opacity="${0.55 * (1 - gone)}">${marks}</g>${finger}`])
+  return stacked(faded(before, after, gone), [
+    `<g stroke="#ff4f7b" opacity="${0.55 * (1 - gone)}">${marks(passed, before)}</g>`,
+    ...finger,
+  ])
 }
 
 /** One picture after the other, each for the same time, softly changed. */

@@ -76,8 +76,8 @@ function BeforeAfterWipePreview({
   return (
     <div ref={host} className={styles.fill}>
       <SplitPair
-        left={<MediaImage src={firstMedia} fit="fill" />}
-        right={<MediaImage src={secondMedia} fit="fill" />}
+        left={<MediaImage src={firstMedia} fit="cover" />}
+        right={<MediaImage src={secondMedia} fit="cover" />}
         divider={<span className={styles.line} />}
       />
     </div>

@@ -1,147 +1,84 @@
 import { writeFileSync } from 'node:fs'
-import { atAge } from '@server/generator/characters/age'
-import { type Changes, changed, type HairStyle } from '@server/generator/characters/person'
-import { portraitCamera } from '@server/generator/characters/portrait'
 import sharp from 'sharp'
-import { as, cast, type Name } from '../cast'
 import { texts, writeJson } from '../catalogue'
+import { childOf, flow, portrait, versions } from '../edited'
 import { film } from '../film'
+import { fine, photographed } from '../filmed'
 import { scenery } from '../grounds'
-import { childOfCast } from '../photograph'
+import { generated, type Model, posed, triedOn } from '../people'
 import { changedBy, drawn, type Plate, save, stacked } from '../plate'
-import { pictured, type Setting } from '../scene'
 import type { Task } from '../task'
+import { layerAt } from './home/kit'
 
 const picture = (path: string, make: () => Promise<Plate>, quality?: number): Task => ({
   path,
   make: async (target) => save(await make(), target, quality),
 })
 
-/** The same person at four ages, with the hair and clothes that go with them. */
-const lives: Record<string, [age: number, style: HairStyle, changes: Changes, colours: readonly [string, string]]> = {
-  young: [22, 'wavy', { outfit: 'tee', clothes: ['#f3ede2', '#fff'] }, ['#ffe0ec', '#e88aa8']],
-  adult: [42, 'bob', { outfit: 'blazer', clothes: ['#24324a', '#b9d3e6'] }, ['#ffe8b8', '#eea04a']],
-  old: [
-    64,
-    'pixie',
-    { outfit: 'cardigan', clothes: ['#8a3f58', '#f3ede2'], glasses: { shape: 'cat', colour: '#5a2d1a' } },
-    ['#d8f0d0', '#6aa870'],
-  ],
-  elder: [
-    84,
-    'bun',
-    { outfit: 'turtleneck', clothes: ['#4f5f9a', '#fff'], glasses: { shape: 'round', colour: '#1d1a1c' } },
-    ['#e6dcff', '#8a70d0'],
-  ],
-}
-const ages: Task[] = [
-  picture('packages/funnel_avatars/assets/agechanger/kid.png', () =>
-    childOfCast(['lena'], { width: 240, height: 240 }),
-  ),
-  ...Object.entries(lives).map(([name, [age, style, changes, colours]]) =>
-    picture(`packages/funnel_avatars/assets/agechanger/${name}.png`, () => {
-      const person = atAge(cast.lena, age)
-      return pictured(changed(person, { ...changes, hair: { ...person.hair, style } }), {
-        width: 240,
-        height: 240,
-        colours,
-        form: 'plain',
-        camera: portraitCamera(1.08, [0, 2, 0]),
-      })
+/** The same person at all the ages that the buttons of the age changer offer. */
+const ages = { young: 20, adult: 45, old: 65, elder: 85 }
+const button = { width: 240, height: 240 }
+const agesOfAll: Task[] = [
+  picture('packages/funnel_avatars/assets/agechanger/kid.png', () => childOf(['finn'], button)),
+  ...Object.entries(ages).map(([name, years]) =>
+    picture(`packages/funnel_avatars/assets/agechanger/${name}.png`, async () => {
+      const photo = await photographed({ who: 'finn', face: 0.5, y: 0.46 }, fine(button))
+      return (await versions(button, photo, flow('agechanger', `${years} years old`)))[1]!
     }),
   ),
 ]
 
 /** Tall pictures for the first minutes with the app. */
-const heroes: Record<string, [Name, Changes, Partial<Setting> & Pick<Setting, 'colours'>]> = {
-  editor1: ['maya', { turn: { yaw: 12, pitch: 1, roll: -4 } }, { colours: ['#ffd3a8', '#f0745c'], form: 'disc' }],
-  editor2: [
-    'kofi',
-    { turn: { yaw: -10, pitch: 1, roll: 3 }, clothes: ['#f2b134', '#fff'] },
-    { colours: ['#b9e6e0', '#2a8c96'], form: 'arch' },
-  ],
-  editor3: ['yuki', { turn: { yaw: 8, pitch: 1, roll: -3 } }, { colours: ['#dccbff', '#7456d6'], form: 'rays' }],
-  avatar2: [
-    'lena',
-    { costume: 'knight', clothes: ['#9aa3ad', '#8e1b2e'], turn: { yaw: 10, pitch: 1, roll: -2 } },
-    { colours: ['#ffe2a0', '#c9682f'], view: { place: 'mountains', time: 'dawn', seed: 4 } },
-  ],
-  avatar3: [
-    'dario',
-    { costume: 'astronaut', clothes: ['#eceae4', '#e8792b'], turn: { yaw: -10, pitch: 1, roll: 2 } },
-    { colours: ['#a8b8ff', '#3a2f80'], view: { place: 'space', seed: 9 }, soft: 0.5 },
-  ],
-  beauty2: [
-    'ines',
-    {
-      turn: { yaw: 6, pitch: 1, roll: -3 },
-      makeup: { lips: '#b3122f', lipStrength: 0.8, lids: '#8a4a5a', lidStrength: 0.5, blush: 0.8, liner: 0.9 },
-    },
-    { colours: ['#ffe3e0', '#ee8fa0'], form: 'disc', camera: portraitCamera(1.3, [0, 3, 0]) },
-  ],
-  beauty3: [
-    'ada',
-    { turn: { yaw: -8, pitch: 1, roll: 3 } },
-    { colours: ['#fff0c8', '#e8a04a'], form: 'rings', camera: portraitCamera(1.02, [0, 2.5, 0]) },
-  ],
+const hero = { width: 480, height: 640 }
+const heroes: Record<string, () => Promise<Plate>> = {
+  editor1: () => posed('samira', 'selfie', { ...hero, face: 0.4, colours: ['#ffd3a8', '#f0745c'], form: 'disc' }),
+  editor2: () => posed('luis', 'selfie', { ...hero, face: 0.4, colours: ['#b9e6e0', '#2a8c96'], form: 'arch' }),
+  editor3: () => posed('zoe', 'selfie', { ...hero, face: 0.4, colours: ['#dccbff', '#7456d6'], form: 'rays' }),
+  avatar2: () => portrait('samira', 'comic', hero),
+  avatar3: () => portrait('luis', 'on film, space with stars', hero),
+  beauty2: async () => triedOn(await photographed({ who: 'leyla', face: 0.6 }, hero), 'makeup/evening'),
+  beauty3: async () =>
+    triedOn(await photographed({ who: 'zoe', face: 0.6 }, hero), 'makeup/golden-eyes', 'makeup/red-lips'),
 }
-const onboarding: Task[] = Object.entries(heroes).map(([name, [who, changes, setting]]) =>
-  picture(`assets/onboarding/hero/${name}.png`, () =>
-    pictured(as(who, changes), {
-      width: 480,
-      height: 640,
-      camera: portraitCamera(changes.costume ? 0.92 : 1, [0, changes.costume ? 2 : 1, 0]),
-      ...setting,
-    }),
-  ),
+const onboarding: Task[] = Object.entries(heroes).map(([name, make]) =>
+  picture(`assets/onboarding/hero/${name}.png`, make),
 )
 
-const friends: readonly (readonly [Name, readonly [string, string]])[] = [
+const friends: readonly (readonly [Model, readonly [string, string]])[] = [
   ...([
-    ['maya', ['#ffd9b0', '#f08a5d']],
-    ['tom', ['#cfe3f7', '#4f80c0']],
-    ['ada', ['#dccbff', '#7d60d0']],
-    ['emil', ['#ffe3c9', '#e6a2a0']],
+    ['leyla', ['#ffd9b0', '#f08a5d']],
+    ['finn', ['#cfe3f7', '#4f80c0']],
+    ['samira', ['#dccbff', '#7d60d0']],
+    ['marco', ['#ffe3c9', '#e6a2a0']],
   ] as const),
   ...([
-    ['yuki', ['#f7e6a8', '#d99a3a']],
-    ['kofi', ['#bfe6e0', '#3f9aa0']],
-    ['leo', ['#d8f0c8', '#7ab060']],
-    ['zara', ['#ffe0e8', '#d87a98']],
+    ['luis', ['#f7e6a8', '#d99a3a']],
+    ['zoe', ['#bfe6e0', '#3f9aa0']],
+    ['anjali', ['#d8f0c8', '#7ab060']],
+    ['ella', ['#ffe0e8', '#d87a98']],
   ] as const),
 ]
 const tiles = (width: number, height: number) =>
-  Promise.all(
-    friends.map(([who, colours]) =>
-      pictured(as(who, {}), { width, height, colours, form: 'disc', camera: portraitCamera(1.05, [0, 1, 0]) }),
-    ),
-  )
-const placed = (plate: Plate, left: number, top: number) => ({
-  input: plate.data,
-  raw: { width: plate.width, height: plate.height, channels: 3 as const },
-  left,
-  top,
-})
+  Promise.all(friends.map(([who, colours]) => posed(who, 'selfie', { width, height, colours, face: 0.46 })))
 
-/** One face in four moods. */
-const moods: readonly (readonly [Changes['mimic'], readonly [string, string]])[] = [
-  [{ smile: 0.95, brow: 0.2 }, ['#ffe48a', '#f0b429']],
-  [{ smile: 0.1, open: 0.5, brow: 1 }, ['#b8ecff', '#3fa9d8']],
-  [{ smile: 0, brow: -0.9 }, ['#cdd3f5', '#7482c4']],
-  [{ smile: 0.75, wink: 1, brow: 0.3 }, ['#ffc9d9', '#ec7fa6']],
-]
+/** Four of the moods that the app gives to one face, out of the sheet with all of them. */
 async function moodBoard(): Promise<Plate> {
+  const photo = await photographed({ who: 'anjali', face: 0.42 }, { width: 900, height: 1200 })
+  const sheet = await generated({ parameters: { flow_id: 'emotions' }, inputs: { image: photo } })
   const [width, height, gap] = [680, 800, 8]
   const [w, h] = [(width - gap) / 2, (height - gap) / 2]
-  const camera = portraitCamera(1.25, [0, 1, 0])
-  const all = await Promise.all(
-    moods.map(([mimic, colours]) =>
-      pictured(as('maya', { mimic }), { width: w, height: h, colours, form: 'plain', camera }),
-    ),
+  const [side, margin] = [sheet.width / 3, sheet.width / 40]
+  const tiles = await Promise.all(
+    [0, 2, 3, 4].map((place) => {
+      const [column, row] = [place % 3, Math.floor(place / 3)]
+      const part = { left: column * side + margin, top: row * side + margin, width: side - margin * 2 }
+      const [left, top, whole] = [part.left, part.top, part.width].map(Math.round) as [number, number, number]
+      return changedBy(sheet, (image) => image.extract({ left, top, width: whole, height: whole }).resize(w, h))
+    }),
   )
   return stacked(
     await drawn(width, height, `<rect width="${width}" height="${height}" fill="#fff"/>`),
-    all.map((tile, index) => placed(tile, (index % 2) * (w + gap), (index >> 1) * (h + gap))),
+    tiles.map((tile, index) => layerAt(tile, (index % 2) * (w + gap), (index >> 1) * (h + gap))),
   )
 }
 
@@ -153,7 +90,7 @@ async function board(): Promise<Plate> {
   return stacked(
     await drawn(width, height, `<rect width="${width}" height="${height}" fill="#fff7ec"/>`),
     all.map((tile, index) =>
-      placed(tile, Math.round(gap + (index % 4) * (w + gap)), Math.round(gap + (index >> 2) * (h + gap))),
+      layerAt(tile, Math.round(gap + (index % 4) * (w + gap)), Math.round(gap + (index >> 2) * (h + gap))),
     ),
   )
 }
@@ -195,7 +132,7 @@ const collageApp: Task[] = [
               rows === plate.height
                 ? plate
                 : await changedBy(plate, (image) => image.extract({ left: 0, top, width: plate.width, height: rows }))
-            return placed(part, x, Math.max(0, y))
+            return layerAt(part, x, Math.max(0, y))
           }),
         )
         return stacked(back, cut)
@@ -271,7 +208,7 @@ const chat: Task = {
 }
 
 export const pictures: Task[] = [
-  ...ages,
+  ...agesOfAll,
   picture('packages/funnel_avatars/assets/emotions.jpg', moodBoard),
   ...onboarding,
   ...collageApp,

@@ -1,34 +1,26 @@
-import type { Person } from '@server/generator/characters/person'
-import { portraitCamera } from '@server/generator/characters/portrait'
-import type { Vec } from '@server/generator/render/vector'
-import { as, type Name } from '../../cast'
-import { loop, rate } from '../../film'
-import { changedBy, layerOf, type Plate, stacked } from '../../plate'
-import { group, pictured, type Setting, shot } from '../../scene'
+import sharp from 'sharp'
+import { loop } from '../../film'
+import { photographed } from '../../filmed'
+import type { Model } from '../../people'
+import { changedBy, drawn, masked, type Plate, stacked } from '../../plate'
 import type { Task } from '../../task'
 
 export const tall = { width: 360, height: 440 }
 export const slim = { width: 360, height: 540 }
 export const wide = { width: 540, height: 304 }
 
-/** Frames that come back on the way home are drawn once. */
-export function remembered(
-  make: (step: number) => Promise<Plate>,
-  steps = rate * 1.5,
-): (share: number) => Promise<Plate> {
-  const known = new Map<number, Promise<Plate>>()
-  return (share) => {
-    const step = Math.round(share * steps) / steps
-    if (!known.has(step)) known.set(step, make(step))
-    return known.get(step)!
-  }
+export interface Size {
+  width: number
+  height: number
 }
+/** The picture of a clip when so much of it has passed. */
+export type Moment = (share: number) => Promise<Plate> | Plate
 
 const videos = 'assets/home/videos/'
 export const clip = (
   name: string,
   seconds: number,
-  prepare: () => Promise<(share: number) => Promise<Plate> | Plate>,
+  prepare: () => Promise<Moment>,
   poster = 0.5,
   quality?: number,
 ): Task => ({
@@ -39,69 +31,77 @@ export const clip = (
   },
 })
 
-export const near = (factor: number, y = 0, x = 0) => portraitCamera(factor, [x, y, 0])
+/** What a banner is about stands at its right, and its words at the left. */
+const shown = { width: 316, height: wide.height }
+const left = wide.width - shown.width
 
-/** A photo that is good to work on: someone in front of a blurred place. */
-export const photo = (person: Person, setting: Partial<Setting> & { width: number; height: number }) =>
-  pictured(person, { colours: ['#ffe3c0', '#c98f70'], ...setting })
-
-export const beach = { place: 'sea', time: 'day', sun: -0.5 } as const
-export const hills = { place: 'hills', time: 'sunset', sun: -0.5 } as const
-export const meadow = { place: 'meadow', time: 'day', sun: -0.4 } as const
-export const street = { place: 'city', time: 'dusk', seed: 8 } as const
-export const peaks = { place: 'mountains', time: 'dawn', sun: -0.4 } as const
-
-/** Passers-by far behind the person. */
-export async function crowd(width: number, height: number, people: readonly [Name, number, number][]) {
-  const meshes = await group(
-    people.map(([name, x, z]) => [
-      as(name, { turn: { yaw: x > 0 ? -34 : 34, pitch: 0, roll: 0 } }),
-      [x, z * 0.16 - 3, z] as Vec,
-    ]),
-  )
-  return shot(meshes, { width, height, colours: ['#dfe9f2', '#8aa5bf'] })
+/** A picture at the right, whose left border goes on behind the words. */
+async function banner(picture: Plate): Promise<Plate> {
+  const border = { left: 0, top: 0, width: 24, height: picture.height }
+  const colours = await changedBy(picture, (image) => image.extract(border).resize(1, 6, { fit: 'fill' }))
+  const back = await changedBy(colours, (image) => image.resize(wide.width, wide.height, { fit: 'fill' }))
+  const edge = `<linearGradient id="e"><stop stop-color="#000"/><stop offset=".3" stop-color="#fff"/></linearGradient><rect x="${left}" width="${shown.width}" height="${shown.height}" fill="url(#e)"/>`
+  return masked(back, await stacked(back, [layerAt(picture, left)]), edge)
 }
 
-/** An old print: grey or brown, pale, with scratches where it was folded. */
-export async function aged(plate: Plate, torn: boolean): Promise<Plate> {
-  const { width, height } = plate
-  const grey = await changedBy(plate, (image) =>
-    image
-      .greyscale()
-      .linear(0.78, 34)
-      .blur(torn ? 1.1 : 0.6),
-  )
-  const brown = await changedBy(grey, (image) => image.tint(torn ? '#c9a878' : '#d8cfc2'))
-  if (!torn) return brown
-  const scratch = Array.from({ length: 22 }, (_, index) => {
-    const [a, b] = [Math.abs(Math.sin(index * 12.9) * 437.5) % 1, Math.abs(Math.sin(index * 78.2) * 243.6) % 1]
-    return `<path d="M${a * width} ${b * height}q${8 - b * 16} ${10 + a * 30} ${a * 14 - 7} ${30 + b * 70}" opacity="${0.3 + a * 0.5}" stroke-width="${0.8 + b * 2}"/>`
-  }).join('')
-  return stacked(brown, [
-    `<g fill="none" stroke="#f6ead2" stroke-linecap="round">${scratch}<path d="M${width * 0.62} 0L${width * 0.6} ${height * 0.34}L${width * 0.63} ${height * 0.7}L${width * 0.6} ${height}" stroke-width="3.4" opacity=".8"/><path d="M0 ${height * 0.6}L${width * 0.5} ${height * 0.62}L${width} ${height * 0.59}" stroke-width="2.6" opacity=".7"/></g>
-    <path d="M0 0H${width * 0.2}L${width * 0.06} ${height * 0.05}L0 ${height * 0.18}z" fill="#efe2c8"/><path d="M${width} ${height}H${width * 0.84}L${width * 0.95} ${height * 0.94}L${width} ${height * 0.82}z" fill="#efe2c8"/>
-    <radialGradient id="s"><stop stop-color="#8a5a2a" stop-opacity=".35"/><stop offset=".8" stop-color="#8a5a2a" stop-opacity=".28"/><stop offset="1" stop-color="#8a5a2a" stop-opacity="0"/></radialGradient><ellipse cx="${width * 0.2}" cy="${height * 0.8}" rx="${width * 0.14}" ry="${width * 0.12}" fill="url(#s)"/>`,
+/** The same twice: in a tall tile, and behind the words of a banner. */
+export function featured(
+  [portrait, landscape]: readonly [string, string],
+  seconds: number,
+  prepare: (size: Size) => Promise<Moment>,
+  poster?: number,
+  quality?: number,
+): Task[] {
+  return [
+    clip(portrait, seconds, () => prepare(slim), poster, quality),
+    clip(
+      landscape,
+      seconds,
+      async () => {
+        const moment = await prepare(shown)
+        return async (share) => banner(await moment(share))
+      },
+      poster,
+      quality,
+    ),
+  ]
+}
+
+export const layerAt = ({ width, height, data }: Plate, left = 0, top = 0) => ({
+  input: data,
+  raw: { width, height, channels: 3 as const },
+  left,
+  top,
+})
+
+/** Somebody's photo in a white ring, as a drawing that can lie anywhere. */
+export async function badgeOf(who: Model, radius: number): Promise<(x: number, y: number) => string> {
+  const side = radius * 2
+  const { data } = await photographed({ who, face: 0.5, y: 0.46 }, { width: side, height: side })
+  const png = await sharp(data, { raw: { width: side, height: side, channels: 3 } })
+    .png()
+    .toBuffer()
+  return (x, y) =>
+    `<clipPath id="${who}"><circle cx="${x}" cy="${y}" r="${radius}"/></clipPath><circle cx="${x}" cy="${y}" r="${radius * 1.07}" fill="#fff"/><image href="data:image/png;base64,${png.toString('base64')}" x="${x - radius}" y="${y - radius}" width="${side}" height="${side}" clip-path="url(#${who})"/>`
+}
+
+/** An old print: brown, pale, and folded in four. */
+export async function aged(photo: Plate): Promise<Plate> {
+  const { width: w, height: h } = photo
+  const grey = await changedBy(photo, (image) => image.greyscale().linear(0.74, 40).blur(0.8))
+  const folds = `M${w * 0.66} 0L${w * 0.64} ${h * 0.35}L${w * 0.67} ${h * 0.7}L${w * 0.65} ${h}M0 ${h * 0.65}L${w * 0.45} ${h * 0.67}L${w} ${h * 0.64}`
+  return stacked(await changedBy(grey, (image) => image.tint('#c9a878')), [
+    `<path d="${folds}" fill="none" stroke="#f6ead2" stroke-width="${w / 320}" opacity=".9"/>`,
   ])
 }
 
-/** A layer moved sideways; what leaves the picture is cut. */
-export async function shifted(
-  ground: Plate,
-  layer: Parameters<typeof layerOf>[0],
-  x: number,
-  drawings: string[],
-): Promise<Plate> {
-  const { width, height, data: pixels } = layer
-  const part = new Uint8ClampedArray(pixels.length)
-  for (let row = 0; row < height; row++) {
-    const from = row * width
-    const [start, end] = [Math.max(0, -x), Math.min(width, width - x)]
-    part.set(pixels.subarray((from + start) * 4, (from + end) * 4), (from + start + x) * 4)
-  }
-  return stacked(ground, [layerOf({ ...layer, data: part }), ...drawings])
-}
+/** A photo as an old phone or a chat leaves it: of so few pixels in its width. */
+export const shrunk = (photo: Plate, width: number): Promise<Plate> => changedBy(photo, (image) => image.resize(width))
 
-export const rosy = ['#ffe1dc', '#e9909c'] as const
-
-/** Lying clips carry a title at their left: the camera looks past the people, so that they stand at the right. */
-export const titleRoom = -12
+/** What stands for nothing in a picture that is partly clear. */
+export const chequered = ({ width, height }: Size): Promise<Plate> =>
+  drawn(
+    width,
+    height,
+    '<defs><pattern id="p" width="24" height="24" patternUnits="userSpaceOnUse"><rect width="24" height="24" fill="#f4f4f6"/><path d="M0 0h12v12H0zM12 12h12v12H12z" fill="#d8dae2"/></pattern></defs><rect width="100%" height="100%" fill="url(#p)"/>',
+  )
