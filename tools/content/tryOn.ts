@@ -1,10 +1,12 @@
 import type { LookCategory } from '@/funnel_stylmo/looks/look'
-import type { Name } from './cast'
+import type { Model, Pose } from './people'
 
 /** Something to try on. What its picture gets is told by the generator, which knows it by the name of its file. */
 export interface Style {
   readonly name: string
-  readonly who: Name
+  /** Nails are shown on a hand. */
+  readonly who?: Model
+  readonly pose?: Pose
   readonly undertone?: 'warm' | 'cool' | 'neutral'
   /** Of hair: the family among which the person looks for it. */
   readonly colorFamily?: 'blonde' | 'brown' | 'black' | 'red' | 'fantasy'
@@ -18,124 +20,125 @@ export interface Style {
 
 type Shelves = { readonly [section: string]: { readonly [id: string]: Style } }
 
-const colour = (name: string, colorFamily: Style['colorFamily'], undertone: Style['undertone'], who: Name): Style => ({
+const colour = (name: string, colorFamily: Style['colorFamily'], undertone: Style['undertone'], who: Model): Style => ({
   name,
   who,
   undertone,
   colorFamily,
 })
-const worn = (name: string, who: Name, more: Partial<Style> = {}): Style => ({ name, who, ...more })
+const worn = (name: string, who: Model, more: Partial<Style> = {}): Style => ({ name, who, ...more })
 
-const cut = (name: string, who: Name): Style => ({ name, who, gender: 'w' })
+const polish = (name: string): Style => ({ name })
+const cut = (name: string, who: Model, pose?: Pose): Style => ({ name, who, pose, gender: 'w' })
 
 export const wardrobe: Readonly<Record<LookCategory, Shelves>> = {
   hair: {
     style: {
-      'classic-bob': cut('Classic bob', 'ines'),
-      'long-bob': cut('Long bob', 'ines'),
-      'beach-waves': cut('Beach waves', 'ines'),
-      blowout: worn('Blowout', 'lena'),
-      fringe: cut('Fringe', 'ines'),
+      'classic-bob': cut('Classic bob', 'zoe'),
+      'long-bob': cut('Long bob', 'zoe', 'studio'),
+      'beach-waves': worn('Beach waves', 'finn'),
+      blowout: worn('Blowout', 'zoe'),
+      fringe: cut('Fringe', 'zoe'),
     },
     color: {
-      'honey-blonde': colour('Honey blonde', 'blonde', 'warm', 'maya'),
-      caramel: colour('Caramel', 'brown', 'warm', 'ines'),
-      chestnut: colour('Chestnut', 'brown', 'warm', 'lena'),
-      chocolate: colour('Chocolate', 'brown', 'neutral', 'lena'),
-      'ash-brown': colour('Ash brown', 'brown', 'cool', 'tom'),
-      'jet-black': colour('Jet black', 'black', 'cool', 'ines'),
-      copper: colour('Copper', 'red', 'warm', 'priya'),
-      auburn: colour('Auburn|Rotbraun|Auburn|Caoba|Ramato|Acaju', 'red', 'warm', 'ines'),
-      burgundy: colour('Burgundy|Weinrot|Bordeaux|Burdeos|Bordeaux|Vinho', 'red', 'cool', 'priya'),
-      rose: colour('Rose (hair)', 'fantasy', 'cool', 'lena'),
-      lavender: colour('Lavender (hair)', 'fantasy', 'cool', 'ines'),
-      ocean: colour('Ocean (hair)', 'fantasy', 'cool', 'priya'),
-      silver: colour('Silver|Silber|Argent|Plata|Argento|Prata', 'fantasy', 'cool', 'lena'),
+      'honey-blonde': colour('Honey blonde', 'blonde', 'warm', 'samira'),
+      caramel: colour('Caramel', 'brown', 'warm', 'leyla'),
+      chestnut: colour('Chestnut', 'brown', 'warm', 'finn'),
+      chocolate: colour('Chocolate', 'brown', 'neutral', 'ella'),
+      'ash-brown': colour('Ash brown', 'brown', 'cool', 'luis'),
+      'jet-black': colour('Jet black', 'black', 'cool', 'marco'),
+      copper: colour('Copper', 'red', 'warm', 'samira'),
+      auburn: colour('Auburn|Rotbraun|Auburn|Caoba|Ramato|Acaju', 'red', 'warm', 'ella'),
+      burgundy: colour('Burgundy|Weinrot|Bordeaux|Burdeos|Bordeaux|Vinho', 'red', 'cool', 'luis'),
+      rose: colour('Rose (hair)', 'fantasy', 'cool', 'leyla'),
+      lavender: colour('Lavender (hair)', 'fantasy', 'cool', 'luis'),
+      ocean: colour('Ocean (hair)', 'fantasy', 'cool', 'nora'),
+      silver: colour('Silver|Silber|Argent|Plata|Argento|Prata', 'fantasy', 'cool', 'finn'),
     },
   },
   nails: {
     classic: {
-      'red-polish': worn('Red (nails)', 'ines'),
-      'nude-polish': worn('Nude (nails)', 'ines'),
-      'french-tips': worn('French tips', 'ines'),
+      'red-polish': polish('Red (nails)'),
+      'nude-polish': polish('Nude (nails)'),
+      'french-tips': polish('French tips'),
     },
     bold: {
-      'black-polish': worn('Black (nails)', 'ines'),
-      'cobalt-polish': worn('Cobalt (nails)', 'ines'),
+      'black-polish': polish('Black (nails)'),
+      'cobalt-polish': polish('Cobalt (nails)'),
     },
     glam: {
-      'gold-glitter': worn('Gold glitter', 'ines'),
-      chrome: worn('Chrome', 'ines'),
+      'gold-glitter': polish('Gold glitter'),
+      chrome: polish('Chrome'),
     },
     pastel: {
-      mint: worn('Mint', 'ines'),
-      lilac: worn('Lilac (nails)', 'ines'),
+      mint: polish('Mint'),
+      lilac: polish('Lilac (nails)'),
     },
     art: {
-      'little-hearts': worn('Little hearts', 'ines'),
-      daisies: worn('Daisies', 'ines'),
-      'fine-lines': worn('Fine lines', 'ines'),
+      'little-hearts': polish('Little hearts'),
+      daisies: polish('Daisies'),
+      'fine-lines': polish('Fine lines'),
     },
   },
   clothes: {
     classic: {
-      white: worn('White|Weiß|Blanc|Blanco|Bianco|Branco', 'tom', { undertone: 'cool' }),
-      black: worn('Black|Schwarz|Noir|Negro|Nero|Preto', 'ines', { undertone: 'cool' }),
-      navy: worn('Navy|Marineblau|Bleu marine|Azul marino|Blu navy|Azul-marinho', 'kofi', { undertone: 'cool' }),
-      camel: worn('Camel', 'mei', { undertone: 'warm' }),
+      white: worn('White|Weiß|Blanc|Blanco|Bianco|Branco', 'ella', { undertone: 'cool' }),
+      black: worn('Black|Schwarz|Noir|Negro|Nero|Preto', 'marco', { undertone: 'cool' }),
+      navy: worn('Navy|Marineblau|Bleu marine|Azul marino|Blu navy|Azul-marinho', 'anjali', { undertone: 'cool' }),
+      camel: worn('Camel', 'finn', { undertone: 'warm' }),
     },
     casual: {
-      denim: worn('Denim|Jeans|Denim|Vaquero|Denim|Jeans', 'kofi'),
-      checks: worn('Checks|Karo|Carreaux|Cuadros|Quadri|Xadrez', 'omar', { undertone: 'warm' }),
-      stripes: worn('Stripes|Streifen|Rayures|Rayas|Righe|Listras', 'mei', { undertone: 'cool' }),
+      denim: worn('Denim|Jeans|Denim|Vaquero|Denim|Jeans', 'ella'),
+      checks: worn('Checks|Karo|Carreaux|Cuadros|Quadri|Xadrez', 'marco', { undertone: 'warm' }),
+      stripes: worn('Stripes|Streifen|Rayures|Rayas|Righe|Listras', 'anjali', { undertone: 'cool' }),
     },
     elegant: {
-      emerald: worn('Emerald|Smaragd|Émeraude|Esmeralda|Smeraldo|Esmeralda', 'omar', { undertone: 'cool' }),
-      red: worn('Red|Rot|Rouge|Rojo|Rosso|Vermelho', 'ada', { undertone: 'cool' }),
+      emerald: worn('Emerald|Smaragd|Émeraude|Esmeralda|Smeraldo|Esmeralda', 'ella', { undertone: 'cool' }),
+      red: worn('Red|Rot|Rouge|Rojo|Rosso|Vermelho', 'anjali', { undertone: 'cool' }),
     },
     cozy: {
-      knit: worn('Knit|Strick|Tricot|Punto|Maglia|Tricô', 'tom', { undertone: 'warm' }),
-      charcoal: worn('Charcoal', 'viktor', { undertone: 'cool' }),
+      knit: worn('Knit|Strick|Tricot|Punto|Maglia|Tricô', 'finn', { undertone: 'warm' }),
+      charcoal: worn('Charcoal', 'marco', { undertone: 'cool' }),
     },
     bold: {
-      yellow: worn('Yellow|Gelb|Jaune|Amarillo|Giallo|Amarelo', 'tom', { undertone: 'warm' }),
-      flowers: worn('Flowers|Blumen|Fleurs|Flores|Fiori|Flores', 'ada', { undertone: 'warm' }),
+      yellow: worn('Yellow|Gelb|Jaune|Amarillo|Giallo|Amarelo', 'ella', { undertone: 'warm' }),
+      flowers: worn('Flowers|Blumen|Fleurs|Flores|Fiori|Flores', 'anjali', { undertone: 'warm' }),
     },
   },
   makeup: {
     natural: {
-      fresh: worn('Fresh (sets)', 'priya', { undertone: 'neutral' }),
-      peach: worn('Peach (sets)', 'mei', { undertone: 'warm' }),
-      dewy: worn('Dewy (sets)', 'lena', { undertone: 'cool' }),
+      fresh: worn('Fresh (sets)', 'nora', { undertone: 'neutral' }),
+      peach: worn('Peach (sets)', 'ella', { undertone: 'warm' }),
+      dewy: worn('Dewy (sets)', 'leyla', { undertone: 'cool' }),
     },
     eyes: {
-      'cat-eye': worn('Cat Eye (eyeliner)', 'mei', { undertone: 'neutral' }),
-      'golden-eyes': worn('Gold (eyeShadow)', 'priya', { undertone: 'warm' }),
-      'rose-eyes': worn('Rose (eyeShadow)', 'lena', { undertone: 'cool' }),
-      'smoky-eyes': worn('Smoky (eyeShadow)', 'ada', { undertone: 'neutral' }),
-      'ocean-eyes': worn('Ocean (eyeShadow)', 'mei', { undertone: 'cool' }),
+      'cat-eye': worn('Cat Eye (eyeliner)', 'zoe', { undertone: 'neutral' }),
+      'golden-eyes': worn('Gold (eyeShadow)', 'anjali', { undertone: 'warm' }),
+      'rose-eyes': worn('Rose (eyeShadow)', 'ella', { undertone: 'cool' }),
+      'smoky-eyes': worn('Smoky (eyeShadow)', 'leyla', { undertone: 'neutral' }),
+      'ocean-eyes': worn('Ocean (eyeShadow)', 'samira', { undertone: 'cool' }),
     },
     lips: {
-      'nude-lips': worn('Nude (lips)', 'priya', { undertone: 'warm' }),
-      'rose-lips': worn('Rose (lips)', 'lena', { undertone: 'cool' }),
-      'coral-lips': worn('Coral (lips)', 'mei', { undertone: 'warm' }),
-      'red-lips': worn('Red (lips)', 'ada', { undertone: 'neutral' }),
-      'burgundy-lips': worn('Burgundy (lips)', 'priya', { undertone: 'cool' }),
-      'plum-lips': worn('Plum (lips)', 'ada', { undertone: 'cool' }),
+      'nude-lips': worn('Nude (lips)', 'nora', { undertone: 'warm' }),
+      'rose-lips': worn('Rose (lips)', 'ella', { undertone: 'cool' }),
+      'coral-lips': worn('Coral (lips)', 'zoe', { undertone: 'warm' }),
+      'red-lips': worn('Red (lips)', 'leyla', { undertone: 'neutral' }),
+      'burgundy-lips': worn('Burgundy (lips)', 'samira', { undertone: 'cool' }),
+      'plum-lips': worn('Plum (lips)', 'anjali', { undertone: 'cool' }),
     },
     glam: {
-      classic: worn('Classic (sets)', 'mei', { undertone: 'neutral' }),
-      smoky: worn('Smoky (sets)', 'lena', { undertone: 'neutral' }),
-      sunset: worn('Sunset (sets)', 'priya', { undertone: 'warm' }),
-      evening: worn('Evening (sets)', 'ada', { undertone: 'neutral' }),
-      orchid: worn('Orchid (sets)', 'mei', { undertone: 'cool' }),
+      classic: worn('Classic (sets)', 'samira', { undertone: 'neutral' }),
+      smoky: worn('Smoky (sets)', 'anjali', { undertone: 'neutral' }),
+      sunset: worn('Sunset (sets)', 'zoe', { undertone: 'warm' }),
+      evening: worn('Evening (sets)', 'leyla', { undertone: 'neutral' }),
+      orchid: worn('Orchid (sets)', 'nora', { undertone: 'cool' }),
     },
   },
   retouch: {
     natural: {
-      'fresh-skin': worn('Fresh skin', 'priya', { asks: 'the skin: make it fresh and even, with all its pores.' }),
-      'white-teeth': worn('White teeth', 'kofi', { asks: 'the teeth: make them naturally white.' }),
-      'bright-eyes': worn('Bright eyes', 'ines', { asks: 'the whites of the eyes: make them clear.' }),
+      'fresh-skin': worn('Fresh skin', 'nora', { asks: 'the skin: make it fresh and even, with all its pores.' }),
+      'white-teeth': worn('White teeth', 'luis', { asks: 'the teeth: make them naturally white.' }),
+      'bright-eyes': worn('Bright eyes', 'ella', { asks: 'the whites of the eyes: make them clear.' }),
     },
   },
 }

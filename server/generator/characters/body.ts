@@ -183,15 +183,17 @@ export function roll(
   down: (front: number) => number,
   open = 0,
 ): Mesh {
+  // The seam of a closed roll lies at the neck.
+  const start = open || Math.PI
   const path = Array.from({ length: 49 }, (_, index) => {
-    const turn = open + (index / 48) * (2 * Math.PI - open * 2)
+    const turn = start + (index / 48) * (2 * Math.PI - open * 2)
     const front = Math.cos(turn) * 0.5 + 0.5
     return bodyAt(turn, down(front), build, thick(front) * 0.2)
   })
   return tube(
     path,
     (share) =>
-      thick(Math.cos(open + share * (2 * Math.PI - open * 2)) * 0.5 + 0.5) *
+      thick(Math.cos(start + share * (2 * Math.PI - open * 2)) * 0.5 + 0.5) *
       (open ? Math.sin(Math.PI * clamp(share, 0.06, 0.94)) ** 0.3 : 1),
     surface,
     14,

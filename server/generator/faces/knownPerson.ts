@@ -40,7 +40,7 @@ import {
   type Values,
   within,
 } from '@server/generator/pixels/picture'
-import { blurred, combine, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, combine, luminanceOf, merged, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { type CutOut, cutOut, type Sitter } from '@server/generator/portraits/sitter'
 import type { Turn } from '@server/generator/render/vector'
@@ -284,7 +284,8 @@ export class KnownPerson {
     const cut = await this.#findings.get<CutOut>('cutOut', () => cutOut(this.study, this.face, looks))
     return {
       ...cut,
-      ...{ face: this.face, skin: looks.allSkin, hair: looks.hair },
+      ...{ face: this.face, skin: looks.allSkin },
+      hair: looks.beard ? merged(looks.hair, looks.beard.hairs) : looks.hair,
       wears: { glasses: looks.eyeWear !== null, hat: looks.hat !== null },
     }
   }

@@ -57,10 +57,11 @@ test("a dark lock on plain cloth is hair, dark stripes are the cloth's own", () 
 })
 
 test.each([
-  ['smooth strands', 0.05, true],
-  ['locks with dark gaps', 0.28, false],
-])('%s can carry a straight cut: %s', (_, depth, expected) => {
-  const light = plane((x) => 0.3 + depth * Math.sin(x / 1.5))
+  ['smooth strands', 0.3, 0.05, true],
+  ['locks with dark gaps', 0.3, 0.28, false],
+  ['black strands', 0.05, 0.05, true],
+])('%s can carry a straight cut', (_, mean, depth, expected) => {
+  const light = plane((x) => mean + depth * Math.sin(x / 1.5))
   const hair = plane((x) => (x < 150 ? 1 : 0))
   expect(straightness(headWith(light, { hair, allHair: hair })) > leastStraight).toBe(expected)
 })

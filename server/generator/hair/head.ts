@@ -254,6 +254,9 @@ export const leastStraight = 0.52
 /** Locks hang straight, but between them it is dark: so much does the light change there, in shares of their own. */
 const mostRough = 0.22
 
+/** The grain of a photo does not fade with its light: darker hair is taken for this light, or grain would pass for gaps. */
+const leastLight = 0.07
+
 /** 0 for frizz, curls and matted locks, towards 1 the straighter the hair. */
 export const straightness = once((head) => {
   const hair = hairOf(head)
@@ -261,15 +264,16 @@ export const straightness = once((head) => {
   // In black hair the grain of the photo runs in all directions.
   const green = blurred(hair.green, width, height, head.face.size * 0.007)
   const { even, strength } = flowOf(head, { ...hair, green })
-  let [sum, total, light] = [0, 1e-9, 1e-9]
+  let [sum, total, light, count] = [0, 1e-9, 1e-9, 0]
   for (let at = 0; at < even.length; at += 3) {
     if (hair.alpha[at]! < 0.97) continue
     const weight = Math.sqrt(strength[at]!)
     sum += even[at]! * weight
     total += weight
     light += green[at]!
+    count++
   }
-  const rough = ((total / light) * head.face.size) / 300
+  const rough = ((total / Math.max(light, count * leastLight)) * head.face.size) / 300
   return rough > mostRough ? 0 : sum / total
 })
 

@@ -3,24 +3,10 @@ import { characterOf } from '@server/generator/characters/sitter'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { type Picture, planesOf } from '@server/generator/pixels/picture'
 import { placeFor } from '@server/generator/portraits/place'
-import type { PortraitStyle, Role } from '@server/generator/portraits/style'
+import type { PortraitStyle } from '@server/generator/portraits/style'
 import { css } from '@server/generator/render/colour'
 
-const usualClothes: Record<Role, readonly [main: string, second: string]> = {
-  king: ['#8e1b2e', '#3a1f5c'],
-  queen: ['#27418f', '#d9c2e8'],
-  knight: ['#9aa3ad', '#8e1b2e'],
-  wizard: ['#34308a', '#d9d2f0'],
-  hero: ['#1f4fb0', '#c3202f'],
-  pirate: ['#7a1f25', '#ffffff'],
-  viking: ['#5b4630', '#ffffff'],
-  astronaut: ['#eceae4', '#e8792b'],
-  chef: ['#c3202f', '#ffffff'],
-  cowboy: ['#3f6fa8', '#c3202f'],
-  doctor: ['#5fa8b8', '#ffffff'],
-}
-
-/** One or two of the app's own people who look a little like those in the photos, in a costume and its scene. */
+/** One or two of the app's own people who look a little like those in the photos, in a scene. */
 export async function charactersOf(
   sitters: readonly KnownPerson[],
   style: PortraitStyle,
@@ -28,10 +14,8 @@ export async function charactersOf(
   seed: number,
 ): Promise<Picture> {
   const { width, height } = size
-  const { role } = style
-  const wishes = { seed, ...(role && { costume: role, clothes: usualClothes[role] }) }
   const people = []
-  for (const sitter of sitters) people.push(await characterOf(sitter, wishes))
+  for (const sitter of sitters) people.push(await characterOf(sitter, { seed }))
   const { ground } = await placeFor(style, width, height, seed)
   return characterPicture(people, { width, height, ground, colours: coloursOf(ground), seed })
 }

@@ -4,6 +4,7 @@ import { hex, mixed, scaled } from '@server/generator/pixels/colour'
 import { type Colour, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { pick, type Random, randomFrom } from '@server/generator/pixels/random'
 import { blurred, merged } from '@server/generator/pixels/values'
+import { dressedAs, hasHat, hidesHair } from '@server/generator/portraits/costume'
 import {
   type FilmStock,
   filmed,
@@ -16,7 +17,7 @@ import {
 import { evened, litBy, type SceneLight } from '@server/generator/portraits/light'
 import { pairFor } from '@server/generator/portraits/pair'
 import { placeFor } from '@server/generator/portraits/place'
-import type { Sitter } from '@server/generator/portraits/sitter'
+import { cutSides, type Sitter } from '@server/generator/portraits/sitter'
 import { bodyBelow, gathered, type Stand } from '@server/generator/portraits/standing'
 import type { PortraitStyle } from '@server/generator/portraits/style'
 import { coversHair, isTall, keepsOwn, wearing } from '@server/generator/portraits/worn'
@@ -38,21 +39,30 @@ export async function portraitOf(
   { width, height }: { width: number; height: number },
   seed: number,
 ): Promise<Picture> {
-  const { scene, light, colours } = style
+  const { scene, light, colours, role } = style
   const worn = style.worn && sitters.every((sitter) => keepsOwn(style.worn!, sitter)) ? undefined : style.worn
   // Prints forgive poor photos: they are what comes when nothing else is asked for.
-  const look = style.look ?? (scene || light ? 'cinema' : 'pop')
-  const roomAbove = worn && isTall(worn)
+  const look = style.look ?? (scene || light || role ? 'cinema' : 'pop')
+  const roomAbove = role ? hasHat(role) : worn && isTall(worn)
   // Whose photo ends soon below the chin can only stand in front.
   const inOrder = sitters.length > 1 ? sitters.toSorted((one, other) => bodyBelow(one) - bodyBelow(other)) : sitters
-  const hatted = worn && coversHair(worn)
-  const shown = inOrder.map((sitter) => (hatted ? { ...sitter, cut: { ...sitter.cut, top: false } } : sitter))
+  const hatted = role ? hidesHair(role) : worn && coversHair(worn)
+  const shown = inOrder.map((sitter) => {
+    const { hair, picture, face, wears } = sitter
+    // A costume goes on where the photo ends; only long hair does not.
+    const cut = role ? cutSides(hair, picture.width, picture.height, face) : sitter.cut
+    return { ...sitter, cut: hatted && !wears.hat ? { ...cut, top: false } : cut }
+  })
   const stands = shown.length > 1 ? pairFor(shown, width, height, roomAbove) : [roomAbove ? underHat : alone]
   const people = gathered(shown, stands, width, height, roomAbove)
   /** Everybody as `drawn` shows them, with what the style puts on them. */
   const group = async (lamps: SceneLight, drawn: (person: Sitter) => Picture): Promise<Picture> => {
     const pictures: Picture[] = []
-    for (const person of people) pictures.push(worn ? await wearing(drawn(person), person, worn, lamps) : drawn(person))
+    for (const person of people) {
+      const picture = drawn(person)
+      if (role) pictures.push(await dressedAs(picture, person, role, lamps))
+      else pictures.push(worn ? await wearing(picture, person, worn, lamps) : picture)
+    }
     return together(pictures, people)
   }
   if (look === 'sketch') return pencilled(await group(paperLight, ({ picture }) => picture), seed)

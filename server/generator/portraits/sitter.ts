@@ -17,6 +17,7 @@ export interface Sitter {
   face: FaceStudy
   /** Bare, of face, neck and ears. */
   skin: Values
+  /** With the beard. */
   hair: Values
   /** Heights in pixels, whose slopes tell where light falls. */
   depth: Values
@@ -45,10 +46,10 @@ export async function cutOut(study: Study, face: FaceStudy, looks: Appearance): 
 }
 
 /**
- * Neck and clothes are there as a whole; lamps and walls beside the head are not. Dark places stay, as black hats and
- * jackets are easily taken for a dark room.
+ * Hair, neck and clothes are there as a whole; lamps and walls beside the head are not. Dark places stay, as black hats
+ * and jackets are easily taken for a dark room.
  */
-function completed(mask: Values, { picture, light }: Study, face: FaceStudy, looks: Appearance): Values {
+function completed(mask: Values, { picture, light, person }: Study, face: FaceStudy, looks: Appearance): Values {
   const { width, height } = picture
   const { allSkin, hair, clothes, things, face: inner } = looks
   const own = mask.map((_, at) => Math.min(1, allSkin[at]! + hair[at]! + clothes[at]! + things[at]! + inner[at]!))
@@ -61,7 +62,9 @@ function completed(mask: Values, { picture, light }: Study, face: FaceStudy, loo
     const strange = beside * smoothStep(near[at]!, 0.1, 0.02) * smoothStep(light[at]!, 0.25, 0.4)
     const body =
       smoothStep(Math.min(near[at]!, allSkin[at]! + clothes[at]!), 0.9, 0.98) * smoothStep(below(at, chin), 0, 0.05)
-    return Math.max(value * (1 - strange), body)
+    // Short curls can look like a thing of their own to whoever outlines the person.
+    const hairy = smoothStep(Math.min(hair[at]!, person[at]!), 0.5, 0.9)
+    return Math.max(value * (1 - strange), body, hairy)
   })
 }
 
@@ -116,7 +119,8 @@ function overlap(one: Values, other: Values): number {
   return both / either
 }
 
-function cutSides(alpha: Values, width: number, height: number, face: FaceStudy): Sitter['cut'] {
+/** Where the photo ends before the person does, or a part of them. */
+export function cutSides(alpha: Values, width: number, height: number, face: FaceStudy): Sitter['cut'] {
   /** How many pixels of the person lie on a line along the edge. */
   const touching = (length: number, place: (step: number) => number) => {
     let count = 0

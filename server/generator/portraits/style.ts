@@ -9,7 +9,7 @@ import { readWish, type Wish } from '@server/generator/words/wish'
 
 /** What the words of a prompt mean for a portrait. */
 export interface PortraitStyle {
-  /** The person, or a drawn character that looks a little like them: costumes need another body. */
+  /** The person, or a drawn character that looks a little like them. */
   kind: 'portrait' | 'character'
   look?: Look
   worn?: Worn
@@ -65,14 +65,13 @@ const homes: Partial<Record<Role, string>> = {
 export function portraitStyle(wish: Wish, variant = 0): PortraitStyle {
   const worn = wish.find(wornThings)
   const role = worn ? undefined : wish.find(roles)
-  const character = wish.has('character') || role !== undefined
   const look = wish.find(looks)
   const isPlaced = wish.find(places) !== undefined
   const home = role && !isPlaced && !wish.colours.length ? homes[role] : undefined
   const plan = planScene(home ? readWish(home) : wish, variant)
   const lamps = wish.has('light', 'lit', 'lighting') || look === 'neon'
   return {
-    kind: character ? 'character' : 'portrait',
+    kind: wish.has('character') && !role ? 'character' : 'portrait',
     look,
     worn,
     role,

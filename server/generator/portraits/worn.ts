@@ -71,7 +71,6 @@ export const keepsOwn = (worn: Worn, { wears }: Pick<Sitter, 'wears'>): boolean 
 
 /** Puts a thing from the wardrobe onto a person who is already lit: turned as the head is, with its shadow on skin and hair. */
 export async function wearing(person: Picture, sitter: Sitter, worn: Worn, light: SceneLight): Promise<Picture> {
-  const { width, height } = person
   const { face, hair, skin } = sitter
   if (keepsOwn(worn, sitter)) return person
   if (isEyeWear(worn)) {
@@ -80,50 +79,87 @@ export async function wearing(person: Picture, sitter: Sitter, worn: Worn, light
     return glassesOn(glasses.lens ? withoutEyes(person, sitter) : person, face, { hair, skin, soft }, glasses)
   }
   const thing: Thing = wardrobe[worn]
+  return onHead(person, sitter, await thing.make(hex(thing.colour)), thing.covers ?? false, light)
+}
+
+/** Hats and crowns, made for the drawn heads. Those that cover hide the hair that would stand above their brim. */
+export function onHead(
+  person: Picture,
+  { face }: Pick<Sitter, 'face'>,
+  made: readonly Mesh[],
+  covers: boolean,
+  light: SceneLight,
+): Picture {
+  const { width, height } = person
   const pose = poseOf(face.landmarks)
   // Drawn people have less hair than some.
   const size = hairSize(person.alpha!, width, height, pose)
   const seat: Vec = [0, browHeight, skull.centre[2]]
-  const lift: Vec = [0, thing.covers ? -0.9 : 0, 0]
-  const seated = (place: Vec): Vec => plus(plus(times(minus(place, seat), size), seat), lift)
-  const things = (await thing.make(hex(thing.colour))).map((mesh) =>
-    moved(mesh, (place) => toPhoto(pose, seated(place)), true),
-  )
+  const lift: Vec = [0, covers ? -0.9 : 0, 0]
+  // On a head that is bent forward a brim would hide the eyes: there the hat is pushed back.
+  const back = Math.max(0, Math.asin(clamp(-pose.axes[2][1], -1, 1)) - mostBent)
+  const [sin, cos] = [Math.sin(back), Math.cos(back)]
+  const seated = (place: Vec): Vec => {
+    const [x, y, z] = times(minus(place, seat), size)
+    return plus(plus([x, y * cos + z * sin, z * cos - y * sin], seat), lift)
+  }
+  const things = made.map((mesh) => moved(mesh, (place) => toPhoto(pose, seated(place)), true))
+  const view = { up: 8, span: 46 }
+  const { shot, left, top, covered } = shotBeside(person, face, pose, [things], view, light, seated)
+  const hat = covered[0]!
+  if (!covers) return laidOver(person, shot, left, top, hat, pose.scale, light)
+  /** The last row of the hat in each column: what lies under it is seen. */
+  const edge = new Float32Array(width).fill(height)
+  for (let x = 0; x < width; x++)
+    for (let y = height - 1; y >= 0 && edge[x] === height; y--) if (hat[y * width + x]! > 0.5) edge[x] = y
+  // The way from a pixel to the head's own centimetres is the same everywhere.
+  const corner = toHead(pose, 0, 0)
+  const [right, down] = [minus(toHead(pose, 1, 0), corner), minus(toHead(pose, 0, 1), corner)]
+  const alpha = person.alpha!.map((value, at) => {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    const aside = Math.abs(corner[0] + right[0] * x + down[0] * y)
+    const high = corner[1] + right[1] * x + down[1] * y
+    return y > edge[x]! ? value : value * (1 - smoothStep(high + aside * 0.12, 7.9, 9.1))
+  })
+  return laidOver({ ...person, alpha }, shot, left, top, hat, pose.scale, light)
+}
+
+/**
+ * Drawn things as the photo's camera would see them around somebody's head. `covered` has how much of each pixel the
+ * things of each list hide; `view` is what is drawn, in centimetres above the middle of the face and from side to side.
+ * Whoever makes things larger for much hair says where the head under them is then.
+ */
+export function shotBeside(
+  { width, height }: Picture,
+  face: Sitter['face'],
+  pose: Pose,
+  things: readonly (readonly Mesh[])[],
+  view: { up: number; span: number },
+  light: SceneLight,
+  hairAt = (place: Vec): Vec => place,
+): { shot: Picture; left: number; top: number; covered: Values[] } {
+  const { up, span } = view
   const dummy = solid([0.5, 0.33, 0.24])
   const head = [
     headMesh({ points: placesOn(pose, face.landmarks) }, dummy),
-    ball(skull.centre, times(skull.radii, size * 0.99), dummy),
+    moved(ball(skull.centre, times(skull.radii, 0.99), dummy), hairAt, true),
   ].map((mesh) => moved(mesh, (place) => toPhoto(pose, place), true))
-  const [span, up] = [46, 8]
   const side = Math.round(span * pose.scale)
   const camera: Camera = { eye: [0, up, 110], target: [0, up, 0], opening: side / pose.scale }
-  const all = [...head, ...things]
+  const all = [...head, ...things.flat()]
+  const owners = [...head.map(() => -1), ...things.flatMap((list, index) => list.map(() => index))]
   const shot = fromPixels(photographed({ meshes: all, camera, lamps: lampsOf(light) }, side, side))
   const hits = traced(all, viewOf(camera, side * 2), side * 2, side * 2)
   const left = Math.round(pose.middle[0] - side / 2)
   const top = Math.round(-pose.middle[1] - up * pose.scale - side / 2)
-  const cover = new Float32Array(width * height)
-  const alpha = person.alpha!.slice()
-  // The way from a pixel to the head's own centimetres is the same everywhere.
-  const corner = toHead(pose, 0, 0)
-  const [right, down] = [minus(toHead(pose, 1, 0), corner), minus(toHead(pose, 0, 1), corner)]
-  for (let y = 0; y < height; y++) {
-    for (let x = 0; x < width; x++) {
-      const at = y * width + x
-      const aside = Math.abs(corner[0] + right[0] * x + down[0] * y)
-      if (thing.covers) {
-        const high = corner[1] + right[1] * x + down[1] * y
-        alpha[at]! *= 1 - smoothStep(high + aside * 0.12, 7.9, 9.1)
+  const covered = things.map(() => new Float32Array(width * height))
+  for (let y = Math.max(0, top); y < Math.min(height, top + side); y++)
+    for (let x = Math.max(0, left); x < Math.min(width, left + side); x++)
+      for (const [u, v] of quarters) {
+        const owner = owners[hits.mesh[((y - top) * 2 + v) * side * 2 + (x - left) * 2 + u]!] ?? -1
+        if (owner >= 0) covered[owner]![y * width + x]! += 0.25
       }
-      const [column, row] = [x - left, y - top]
-      if (column < 0 || row < 0 || column >= side || row >= side) continue
-      let share = 0
-      for (const [u, v] of quarters)
-        if (hits.mesh[(row * 2 + v) * side * 2 + column * 2 + u]! >= head.length) share += 0.25
-      cover[at] = share
-    }
-  }
-  return laidOver({ ...person, alpha }, shot, left, top, cover, pose.scale, light)
+  return { shot, left, top, covered }
 }
 
 /** Prints and drawings would show eyes through the darkest lenses. */
@@ -158,6 +194,9 @@ const quarters = [
   [1, 1],
 ] as const
 
+/** How far a head is bent, as an angle, before its hat is pushed back. */
+const mostBent = 0.12
+
 /** Hats of any size sit at this height. */
 const browHeight = 8
 
@@ -180,7 +219,8 @@ function hairSize(alpha: Values, width: number, height: number, pose: Pose): num
   return clamp(1 + Math.max(up * 0.35, Math.min(...sides)), 1, 1.35)
 }
 
-function laidOver(
+/** With the shadow that the things throw on whoever wears them. */
+export function laidOver(
   person: Picture,
   shot: Picture,
   left: number,
@@ -193,6 +233,8 @@ function laidOver(
   const soft = blurred(cover, width, height, scale * 0.55)
   const across = Math.round(-light.lamps[0]!.from[0] * scale * 0.7)
   const down = Math.round(scale * 1.1)
+  // Light from all sides fills the shadows.
+  const deep = mix(0.62, 0.25, smoothStep(Math.min(...light.fill), 0.7, 1))
   const result = {
     ...person,
     red: person.red.slice(),
@@ -206,7 +248,7 @@ function laidOver(
       const at = y * width + x
       const share = cover[at]!
       const from = Math.max(0, y - down) * width + clamp(x - across, 0, width - 1)
-      const shade = 1 - 0.62 * soft[from]! * (1 - share)
+      const shade = 1 - deep * soft[from]! * (1 - share)
       const inside = (y - top) * shot.width + x - left
       for (const [index, plane] of planes.entries()) {
         // Red light wanders under the skin: shadows on it are never grey.

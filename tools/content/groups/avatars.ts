@@ -1,78 +1,38 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { generate } from '@server/generator/generate'
-import sharp from 'sharp'
-import type { Name } from '../cast'
 import { pictureStep, type Section, sectionsOf, texts, updatedAt, writeJson } from '../catalogue'
-import { photographOf } from '../photograph'
+import { generated, type Model, photoFile } from '../people'
+import { changedBy, type Plate, save, stacked } from '../plate'
 import type { Task } from '../task'
 import { promptOf, root, shelves, size, type Template } from './avatars/shelves'
 
-/** All styles that the same one or two people show: the generator cuts them out only once. */
-interface Family {
-  who: readonly Name[]
-  styles: { tile: string; shelf: string; template: Template }[]
+/** What a person would get for such a photo: tiles promise nothing that the generator does not keep. */
+const portraitOf = (template: Template, who = template.who): Promise<Plate> =>
+  generated({
+    route: '/image/avatarize',
+    parameters: { steps: pictureStep(promptOf(template), who.length) },
+    inputs: Object.fromEntries(who.map((model, index) => [index ? 'image2' : 'image', photoFile(model)])),
+  })
+
+const quality = 66
+
+/** Banners of a shelf: the same people in three of its styles, side by side. */
+const heroes: Record<string, { shelf: string; who: readonly Model[]; styles: readonly string[] }> = {
+  'hero_painted.webp': { shelf: 'painted', who: ['zoe'], styles: ['pop', 'oil', 'comic'] },
+  'hero_places.webp': { shelf: 'places', who: ['marco'], styles: ['sunset', 'metropolis', 'forest'] },
+  'hero_legends.webp': { shelf: 'legends', who: ['leyla'], styles: ['queen', 'knight', 'astronaut'] },
+  'hero_pairs.webp': { shelf: 'pairs', who: ['ella', 'luis'], styles: ['beach', 'friends', 'comic'] },
 }
 
-const families = new Map<string, Family>()
-for (const [shelf, { templates }] of Object.entries(shelves)) {
-  for (const [key, template] of Object.entries(templates)) {
-    const { who } = template
-    const family = families.get(who.join()) ?? { who, styles: [] }
-    family.styles.push({ tile: `${shelf}_${key}.webp`, shelf, template })
-    families.set(who.join(), family)
+async function drawHero(name: string, path: string): Promise<void> {
+  const { shelf, who, styles } = heroes[name]!
+  const part = { width: 240, height: 406 }
+  const layers = []
+  for (const [index, style] of styles.entries()) {
+    const portrait = await portraitOf(shelves[shelf]!.templates[style]!, who)
+    const { data, width, height } = await changedBy(portrait, (image) => image.resize(part))
+    layers.push({ input: data, raw: { width, height, channels: 3 as const }, left: index * part.width, top: 0 })
   }
-}
-
-/** Banners of a shelf: the first three of its styles that these people show, side by side. */
-const heroes: Record<string, { shelf: string; who: string }> = {
-  'hero_painted.webp': { shelf: 'painted', who: 'maya' },
-  'hero_places.webp': { shelf: 'places', who: 'omar' },
-  'hero_legends.webp': { shelf: 'legends', who: 'priya' },
-  'hero_pairs.webp': { shelf: 'pairs', who: 'lena,tom' },
-}
-const heroPart = { width: 240, height: 406 }
-
-/** Tiles show what a person would get for such a photo; they promise nothing that the generator does not keep. */
-async function drawFamily({ who, styles }: Family): Promise<void> {
-  const folder = await mkdtemp(join(tmpdir(), 'avatar-tiles-'))
-  const made: Record<string, { shelf: string; file: string }> = {}
-  try {
-    const inputs: Record<string, string> = {}
-    for (const [index, name] of who.entries()) {
-      const photo = join(folder, `${name}.png`)
-      await photographOf(name, photo)
-      inputs[index ? 'image2' : 'image'] = photo
-    }
-    for (const { tile, shelf, template } of styles) {
-      const outputFolder = await mkdtemp(join(folder, 'made-'))
-      const { file, standIn } = await generate({
-        route: '/image/avatarize',
-        parameters: { steps: pictureStep(promptOf(template), who.length) },
-        inputs,
-        outputFolder,
-        extension: 'png',
-        assetsFolder: 'public',
-        signal: new AbortController().signal,
-        onProgress: () => {},
-      })
-      if (standIn) throw new Error(`The generator does not understand all of "${template.prompt}"`)
-      await sharp(file).resize(size.width, size.height).webp({ quality: 80, effort: 6 }).toFile(`public/${root}${tile}`)
-      made[tile] = { shelf, file }
-    }
-    for (const [name, hero] of Object.entries(heroes)) {
-      if (hero.who !== who.join()) continue
-      const files = Object.values(made).flatMap(({ shelf, file }) => (shelf === hero.shelf ? [file] : []))
-      const parts = files.slice(0, 3).map((file) => sharp(file).resize(heroPart).toBuffer())
-      await sharp({ create: { width: heroPart.width * 3, height: heroPart.height, channels: 3, background: '#000' } })
-        .composite((await Promise.all(parts)).map((input, index) => ({ input, left: index * heroPart.width, top: 0 })))
-        .webp({ quality: 80, effort: 6 })
-        .toFile(`public/${root}${name}`)
-    }
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
+  const [width, height] = [part.width * styles.length, part.height]
+  await save(await stacked({ width, height, data: Buffer.alloc(width * height * 3) }, layers), path, quality)
 }
 
 const filters = [
@@ -178,13 +138,19 @@ function catalogue() {
 }
 
 export const avatars: Task[] = [
-  // Long ones first, or one process would be left with them at the end.
-  ...[...families.values()]
-    .sort((one, other) => other.styles.length - one.styles.length)
-    .map((family): Task => {
-      const banners = Object.keys(heroes).filter((name) => heroes[name]!.who === family.who.join())
-      const files = [...family.styles.map(({ tile }) => tile), ...banners]
-      return { path: `${root}${files.join(' ')}`, make: () => drawFamily(family) }
-    }),
+  ...Object.entries(shelves).flatMap(([shelf, { templates }]) =>
+    Object.entries(templates).map(
+      ([key, template]): Task => ({
+        path: `${root}${shelf}_${key}.webp`,
+        make: async (path) =>
+          save(
+            await changedBy(await portraitOf(template), (image) => image.resize(size.width, size.height)),
+            path,
+            quality,
+          ),
+      }),
+    ),
+  ),
+  ...Object.keys(heroes).map((name): Task => ({ path: `${root}${name}`, make: (path) => drawHero(name, path) })),
   { path: 'assets/rfw/avatars.content.json', make: async (path) => writeJson(path, catalogue()) },
 ]

@@ -1,15 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { portraitCamera } from '@server/generator/characters/portrait'
-import { generate } from '@server/generator/generate'
 import type { Look } from '@server/generator/looks/looks'
-import sharp from 'sharp'
-import { as } from '../cast'
 import { sectionOf, texts, updatedAt, writeJson, writeStyles } from '../catalogue'
 import { styled } from '../looks'
+import { generated, type Model, photoOf } from '../people'
 import { changedBy, save } from '../plate'
-import { pictured } from '../scene'
 import type { Task } from '../task'
 
 const stylesRoot = 'packages/funnel_aicreate/assets/imgen/styles/'
@@ -20,50 +13,78 @@ interface Style {
   /** Goes behind the person's own words. */
   prompt: string
   look?: Look
+  /** Shows it. */
+  who: Model
 }
 
 /** The first one stands for no style at all, but its words are sent too: they are empty. */
 export const styles: Record<string, Style> = {
-  none: { name: 'No style|Kein Stil|Sans style|Sin estilo|Nessuno stile|Sem estilo', prompt: '' },
-  cinema: { name: 'Cinema|Kino|Cinéma|Cine|Cinema|Cinema', prompt: 'cinematic film still', look: 'cinema' },
+  none: { name: 'No style|Kein Stil|Sans style|Sin estilo|Nessuno stile|Sem estilo', prompt: '', who: 'zoe' },
+  cinema: {
+    name: 'Cinema|Kino|Cinéma|Cine|Cinema|Cinema',
+    prompt: 'cinematic film still',
+    look: 'cinema',
+    who: 'luis',
+  },
   golden: {
     name: 'Golden hour|Goldene Stunde|Heure dorée|Hora dorada|Ora d’oro|Hora dourada',
     prompt: 'in warm golden hour light',
     look: 'golden',
+    who: 'finn',
   },
-  oil: { name: 'Oil painting|Ölgemälde|Peinture à l’huile|Óleo|Olio|Óleo', prompt: 'as an oil painting', look: 'oil' },
+  oil: {
+    name: 'Oil painting|Ölgemälde|Peinture à l’huile|Óleo|Olio|Óleo',
+    prompt: 'as an oil painting',
+    look: 'oil',
+    who: 'samira',
+  },
   watercolour: {
     name: 'Watercolor|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela',
     prompt: 'as a watercolour',
     look: 'watercolour',
+    who: 'nora',
   },
-  sketch: { name: 'Pencil|Bleistift|Crayon|Lápiz|Matita|Lápis', prompt: 'as a pencil sketch', look: 'sketch' },
-  comic: { name: 'Comic|Comic|BD|Cómic|Fumetto|Quadrinhos', prompt: 'as a comic', look: 'comic' },
-  anime: { name: 'Anime|Anime|Anime|Anime|Anime|Anime', prompt: 'in anime style', look: 'anime' },
-  pop: { name: 'Pop art|Pop-Art|Pop art|Arte pop|Pop art|Pop art', prompt: 'as pop art', look: 'pop' },
+  sketch: {
+    name: 'Pencil|Bleistift|Crayon|Lápiz|Matita|Lápis',
+    prompt: 'as a pencil sketch',
+    look: 'sketch',
+    who: 'marco',
+  },
+  comic: { name: 'Comic|Comic|BD|Cómic|Fumetto|Quadrinhos', prompt: 'as a comic', look: 'comic', who: 'leyla' },
+  anime: { name: 'Anime|Anime|Anime|Anime|Anime|Anime', prompt: 'in anime style', look: 'anime', who: 'ella' },
+  pop: { name: 'Pop art|Pop-Art|Pop art|Arte pop|Pop art|Pop art', prompt: 'as pop art', look: 'pop', who: 'anjali' },
   pixel: {
     name: 'Pixel art|Pixelkunst|Pixel art|Píxel art|Pixel art|Pixel art',
     prompt: 'as pixel art',
     look: 'pixel',
+    who: 'zoe',
   },
-  neon: { name: 'Neon|Neon|Néon|Neón|Neon|Neon', prompt: 'in neon light', look: 'neon' },
+  neon: { name: 'Neon|Neon|Néon|Neón|Neon|Neon', prompt: 'in neon light', look: 'neon', who: 'finn' },
   noir: {
     name: 'Film noir|Film noir|Film noir|Cine negro|Film noir|Filme noir',
     prompt: 'noir, black-and-white',
     look: 'noir',
+    who: 'luis',
   },
-  vintage: { name: 'Vintage|Vintage|Vintage|Vintage|Vintage|Vintage', prompt: 'as a vintage photo', look: 'vintage' },
-  dream: { name: 'Dream|Traum|Rêve|Sueño|Sogno|Sonho', prompt: 'as a soft dream', look: 'dream' },
-  frost: { name: 'Frost|Frost|Givre|Escarcha|Gelo|Geada', prompt: 'in cold frost light', look: 'frost' },
+  vintage: {
+    name: 'Vintage|Vintage|Vintage|Vintage|Vintage|Vintage',
+    prompt: 'as a vintage photo',
+    look: 'vintage',
+    who: 'nora',
+  },
+  dream: { name: 'Dream|Traum|Rêve|Sueño|Sogno|Sonho', prompt: 'as a soft dream', look: 'dream', who: 'ella' },
+  frost: { name: 'Frost|Frost|Givre|Escarcha|Gelo|Geada', prompt: 'in cold frost light', look: 'frost', who: 'leyla' },
   vivid: {
     name: 'Vivid|Leuchtend|Éclatant|Vivo|Vivido|Vibrante',
     prompt: 'in vivid colours',
     look: 'vivid',
+    who: 'samira',
   },
   toy: {
     name: 'Toy world|Spielzeug|Jouets|Juguetes|Giocattoli|Brinquedos',
     prompt: 'as a miniature toy world',
     look: 'toy',
+    who: 'marco',
   },
 }
 
@@ -127,35 +148,21 @@ export const ideas: Record<string, Idea> = {
 
 /** Made by the app's own generator, so that everybody who taps an idea gets what it shows. */
 async function drawIdea({ prompt, style, ratio = '1:1' }: Idea, path: string): Promise<void> {
-  const outputFolder = mkdtempSync(join(tmpdir(), 'idea-'))
   const words = [prompt, style ? styles[style]!.prompt : ''].filter(Boolean).join(', ')
-  const { file } = await generate({
-    ...{ route: '/flow/run', inputs: {}, outputFolder, extension: 'png', assetsFolder: 'public' },
-    parameters: { steps: [{ engine: 'gemini', inputs: [], prompt: words, outputs: [{ ratio, resolution: '1K' }] }] },
-    signal: new AbortController().signal,
-    onProgress: () => {},
-  })
-  await sharp(file).resize({ width: 400 }).webp({ quality: 78, effort: 6 }).toFile(path)
-  rmSync(outputFolder, { recursive: true })
+  const steps = [{ engine: 'gemini', inputs: [], prompt: words, outputs: [{ ratio, resolution: '1K' }] }]
+  const idea = await generated({ parameters: { steps }, inputs: {} })
+  await save(await changedBy(idea, (image) => image.resize({ width: 400 })), path, 78)
 }
 
-const samples: Task[] = Object.entries(styles).map(([key, { look }]) => ({
+const samples: Task[] = Object.entries(styles).map(([key, { look, who }]) => ({
   path: `${stylesRoot}${key}.webp`,
   make: async (path) => {
-    const side = 400
-    const plate = await pictured(as('lena', { turn: { yaw: 8, pitch: 1, roll: -3 } }), {
-      width: side,
-      height: side,
-      colours: ['#d8f0ff', '#4a9ad0'],
-      view: { place: 'meadow', time: 'day', seed: 14 },
-      soft: 1,
-      camera: portraitCamera(1, [0, 1.5, 0]),
-    })
+    const photo = await photoOf(who, 'selfie', { width: 400, height: 400, face: 0.4, y: 0.44 })
     // "No style" is the plain picture, held back a little: it is no choice of its own.
     const drawn = look
-      ? await styled(plate, look)
-      : await changedBy(plate, (image) => image.modulate({ saturation: 0.55 }).linear(0.82, 36))
-    await save(await changedBy(drawn, (image) => image.resize(240)), path, 76)
+      ? await styled(photo, look)
+      : await changedBy(photo, (image) => image.modulate({ saturation: 0.55 }).linear(0.82, 36))
+    await save(await changedBy(drawn, (image) => image.resize(240)), path, 66)
   },
 }))
 

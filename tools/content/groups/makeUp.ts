@@ -1,12 +1,12 @@
+import { openPicture, toPixels } from '@server/generator/pixels/picture'
 import sharp from 'sharp'
 import { FaceFrame, isMeasured, type MeasuredFace } from '@/engine/vision/face/geometry'
 import { type MakeUpArea, madeUp } from '@/engine/vision/face/makeUp'
 import { openVisionModels } from '@/engine/vision/models'
 import { visionFilesIn } from '@/engine/vision/nodeFiles'
 import type { Pixels } from '@/platform/codec'
-import { as, type Name } from '../cast'
 import { sectionsOf, texts, updatedAt, writeJson } from '../catalogue'
-import { pictured } from '../scene'
+import { type Model, photoFile } from '../people'
 import type { Task } from '../task'
 
 const root = 'packages/gui_editor/assets/makeup/'
@@ -67,7 +67,7 @@ const areas: Readonly<Record<MakeUpArea, Area>> = {
   },
   eyebrows: {
     title: 'Brows|Brauen|Sourcils|Cejas|Sopracciglia|Sobrancelhas',
-    view: [105, 0.4],
+    view: [52, 0.4],
     strength: 1.5,
     names: ['Natural', 'Dark', 'Powder', 'Blond', 'Bold', 'Auburn', 'Ash', 'Black'],
   },
@@ -82,25 +82,21 @@ const areas: Readonly<Record<MakeUpArea, Area>> = {
 }
 
 /** Looks have to suit everybody: their tiles take turns. Fine differences show best on skin that is neither pale nor dark. */
-const models: readonly Name[] = ['lena', 'ada', 'mei', 'priya']
-const middle: readonly Name[] = ['mei', 'priya']
+const models: readonly Model[] = ['leyla', 'samira', 'ella', 'anjali']
+const middle: readonly Model[] = ['nora', 'zoe']
 const vision = openVisionModels(visionFilesIn('public'))
-const sitters = new Map<Name, Promise<{ picture: Pixels; face: MeasuredFace }>>()
+const sitters = new Map<Model, Promise<{ picture: Pixels; face: MeasuredFace }>>()
 
-async function photographed(name: Name) {
-  const person = as(name, { makeup: null, glasses: null, turn: { yaw: 0, pitch: 0, roll: 0 } })
-  const { width, height, data } = await pictured(person, { width: 1000, height: 1200, colours: ['#e6dcd2', '#b8a698'] })
-  const picture = { width, height, data: new Uint8ClampedArray(width * height * 4).fill(255) }
-  for (let at = 0; at < width * height; at++) picture.data.set(data.subarray(at * 3, at * 3 + 3), at * 4)
+async function photographed(model: Model) {
+  const picture = toPixels(await openPicture(photoFile(model, 'studio')))
   const [face] = await vision.findFaces(picture)
-  if (!face || !isMeasured(face)) throw new Error(`${name} shows no face`)
-  // Nothing covers these faces, though their plain smiles look so.
-  return { picture, face: { ...face, clear: undefined } }
+  if (!face || !isMeasured(face)) throw new Error(`${model} shows no face`)
+  return { picture, face }
 }
 
-function sitter(name: Name) {
-  const known = sitters.get(name) ?? photographed(name)
-  sitters.set(name, known)
+function sitter(model: Model) {
+  const known = sitters.get(model) ?? photographed(model)
+  sitters.set(model, known)
   return known
 }
 
@@ -118,7 +114,7 @@ async function drawTile(area: MakeUpArea, index: number, path: string): Promise<
     .extract({ left: Math.round(x - size / 2), top: Math.round(y - size / 2), width: size, height: size })
     .removeAlpha()
     .resize(side)
-    .webp({ quality: 80 })
+    .webp({ quality: 66, effort: 6 })
     .toFile(path)
 }
 

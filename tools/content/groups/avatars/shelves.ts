@@ -1,4 +1,4 @@
-import type { Name } from '../../cast'
+import type { Model } from '../../people'
 
 export const size = { width: 384, height: 512 }
 export const root = 'packages/funnel_avatars/assets/avatars/'
@@ -6,7 +6,7 @@ export const root = 'packages/funnel_avatars/assets/avatars/'
 export interface Template {
   name: string
   /** Who shows it: one person, or two for a picture of two photos. */
-  who: readonly Name[]
+  who: readonly Model[]
   /** The generator understands every word of it; the tile is made from the same words. */
   prompt: string
   style: 'photo' | 'art' | 'costume'
@@ -19,12 +19,14 @@ interface Shelf {
 }
 
 /** A style as a line of the lists below. */
-type Line = readonly [key: string, name: string, who: Name, prompt: string]
+type Line = readonly [key: string, name: string, who: Model, prompt: string]
 
 const styled = (style: Template['style'], lines: readonly Line[]): Record<string, Template> =>
   Object.fromEntries(lines.map(([key, name, who, prompt]) => [key, { name, who: [who], prompt, style }]))
 
-const paired = (lines: readonly (readonly [key: string, name: string, who: readonly [Name, Name], prompt: string])[]) =>
+const paired = (
+  lines: readonly (readonly [key: string, name: string, who: readonly [Model, Model], prompt: string])[],
+) =>
   Object.fromEntries(
     lines.map(([key, name, who, prompt]): [string, Template] => [
       key,
@@ -39,51 +41,51 @@ export const shelves: Record<string, Shelf> = {
     subtitle:
       'Your portrait as a work of art|Dein Porträt als Kunstwerk|Votre portrait en œuvre d’art|Tu retrato como obra de arte|Il tuo ritratto come opera d’arte|Seu retrato como obra de arte',
     templates: styled('art', [
-      ['pop', 'Pop art|Pop-Art|Pop art|Arte pop|Pop art|Pop art', 'maya', 'pop-art'],
+      ['pop', 'Pop art|Pop-Art|Pop art|Arte pop|Pop art|Pop art', 'leyla', 'pop-art'],
       [
         'oil',
         'Oil painting|Ölgemälde|Peinture à l’huile|Pintura al óleo|Pittura a olio|Pintura a óleo',
-        'maya',
+        'ella',
         'oil painting',
       ],
       [
         'sketch',
         'Pencil sketch|Bleistiftskizze|Croquis au crayon|Dibujo a lápiz|Schizzo a matita|Desenho a lápis',
-        'emil',
+        'marco',
         'pencil sketch',
       ],
-      ['comic', 'Comic|Comic|Bande dessinée|Cómic|Fumetto|Quadrinhos', 'maya', 'comic'],
+      ['comic', 'Comic|Comic|Bande dessinée|Cómic|Fumetto|Quadrinhos', 'luis', 'comic'],
       [
         'watercolour',
         'Watercolor|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela',
-        'lena',
+        'finn',
         'watercolour, meadow by day',
       ],
       [
         'poster',
         'Concert poster|Konzertplakat|Affiche de concert|Cartel de concierto|Poster da concerto|Pôster de show',
-        'kofi',
+        'zoe',
         'pop-art in pink',
       ],
       [
         'royal',
         'Royal portrait|Königliches Porträt|Portrait royal|Retrato real|Ritratto reale|Retrato real',
-        'rosa',
+        'nora',
         'oil painting with a crown, plain burgundy studio',
       ],
       [
         'noir',
         'Film noir|Film noir|Film noir|Cine negro|Film noir|Filme noir',
-        'omar',
+        'anjali',
         'black-and-white film, plain grey studio',
       ],
       [
         'neon',
         'Neon night|Neonnacht|Nuit néon|Noche de neón|Notte al neon|Noite neon',
-        'mei',
+        'samira',
         'neon light, plain black studio',
       ],
-      ['pixel', 'Pixel art|Pixelkunst|Pixel art|Píxel art|Pixel art|Pixel art', 'nia', 'pixel, plain blue studio'],
+      ['pixel', 'Pixel art|Pixelkunst|Pixel art|Píxel art|Pixel art|Pixel art', 'luis', 'pixel, plain blue studio'],
     ]),
   },
   studio: {
@@ -95,49 +97,49 @@ export const shelves: Record<string, Shelf> = {
       [
         'classic',
         'Classic gray|Klassisch grau|Gris classique|Gris clásico|Grigio classico|Cinza clássico',
-        'tom',
+        'luis',
         'on film, plain grey studio',
       ],
       [
         'sand',
         'Warm sand|Warmer Sand|Sable chaud|Arena cálida|Sabbia calda|Areia quente',
-        'ada',
+        'nora',
         'on film, soft light, plain beige studio',
       ],
       [
         'blue',
         'Deep blue|Tiefes Blau|Bleu profond|Azul profundo|Blu profondo|Azul profundo',
-        'omar',
+        'marco',
         'on film, plain navy studio',
       ],
       [
         'glasses',
         'Smart glasses|Kluge Brille|Lunettes chic|Gafas elegantes|Occhiali eleganti|Óculos elegantes',
-        'lena',
+        'leyla',
         'on film with round glasses, plain olive studio',
       ],
       [
         'contrast',
         'Light and shadow|Licht und Schatten|Ombre et lumière|Luz y sombra|Luce e ombra|Luz e sombra',
-        'kofi',
+        'zoe',
         'black-and-white film, dramatic light, plain black studio',
       ],
       [
         'golden',
         'Golden light|Goldenes Licht|Lumière dorée|Luz dorada|Luce dorata|Luz dourada',
-        'maya',
+        'finn',
         'on film, golden light, plain brown studio',
       ],
       [
         'candle',
         'By candlelight|Bei Kerzenschein|À la bougie|A la luz de las velas|A lume di candela|À luz de velas',
-        'ada',
+        'samira',
         'on film, candle light, plain black studio',
       ],
       [
         'moon',
         'Moonlight|Mondlicht|Clair de lune|Luz de luna|Chiaro di luna|Luar',
-        'tom',
+        'ella',
         'on film, moon light, plain navy studio',
       ],
     ]),
@@ -150,45 +152,45 @@ export const shelves: Record<string, Shelf> = {
       [
         'beach',
         'Island days|Inseltage|Jours d’île|Días de isla|Giorni sull’isola|Dias na ilha',
-        'tom',
+        'finn',
         'on film with sunglasses, sea by day',
       ],
       [
         'sunset',
         'Evening sea|Abend am Meer|Mer du soir|Mar al atardecer|Mare di sera|Mar ao entardecer',
-        'omar',
+        'anjali',
         'on film, sea at sunset',
       ],
-      ['alps', 'Summit|Gipfel|Au sommet|En la cumbre|In vetta|No topo', 'emil', 'on film, mountains by day'],
+      ['alps', 'Summit|Gipfel|Au sommet|En la cumbre|In vetta|No topo', 'marco', 'on film, mountains by day'],
       [
         'metropolis',
         'City lights|Lichter der Stadt|Lumières de la ville|Luces de ciudad|Luci della città|Luzes da cidade',
-        'omar',
+        'zoe',
         'on film, city at night',
       ],
-      ['dunes', 'Dunes|Dünen|Dunes|Dunas|Dune|Dunas', 'ada', 'on film, desert at sunset'],
+      ['dunes', 'Dunes|Dünen|Dunes|Dunas|Dune|Dunas', 'samira', 'on film, desert at sunset'],
       [
         'meadow',
         'Wild flowers|Wildblumen|Fleurs sauvages|Flores silvestres|Fiori di campo|Flores silvestres',
-        'lena',
+        'ella',
         'on film, meadow by day',
       ],
       [
         'forest',
         'Deep forest|Tiefer Wald|Forêt profonde|Bosque profundo|Bosco fitto|Floresta densa',
-        'omar',
+        'luis',
         'on film, misty forest at dawn',
       ],
       [
         'canyon',
         'Red rocks|Rote Felsen|Roches rouges|Rocas rojas|Rocce rosse|Rochas vermelhas',
-        'kofi',
+        'nora',
         'on film, canyon by day',
       ],
       [
         'space',
         'Among the stars|Unter Sternen|Parmi les étoiles|Entre las estrellas|Tra le stelle|Entre as estrelas',
-        'nia',
+        'leyla',
         'on film, space with stars',
       ],
     ]),
@@ -201,38 +203,38 @@ export const shelves: Record<string, Shelf> = {
       [
         'crown',
         'The crown|Die Krone|La couronne|La corona|La corona|A coroa',
-        'kofi',
+        'zoe',
         'on film with a crown, plain burgundy studio',
       ],
-      ['tiara', 'Tiara|Diadem|Diadème|Diadema|Diadema|Tiara', 'mei', 'on film with a tiara, plain violet studio'],
+      ['tiara', 'Tiara|Diadem|Diadème|Diadema|Diadema|Tiara', 'leyla', 'on film with a tiara, plain violet studio'],
       [
         'wreath',
         'Flower crown|Blumenkranz|Couronne de fleurs|Corona de flores|Corona di fiori|Coroa de flores',
-        'lena',
+        'anjali',
         'on film with a wreath, meadow at sunset',
       ],
       [
         'shades',
         'Star for a day|Star für einen Tag|Star d’un jour|Estrella por un día|Star per un giorno|Estrela por um dia',
-        'ada',
+        'marco',
         'pop-art with sunglasses',
       ],
       [
         'headphones',
         'My music|Meine Musik|Ma musique|Mi música|La mia musica|Minha música',
-        'nia',
+        'nora',
         'on film with headphones, city at night',
       ],
       [
         'graduate',
         'Graduate|Absolvent|Diplômé|Graduado|Laureato|Formando',
-        'tom',
+        'luis',
         'on film with a graduation-cap, meadow by day',
       ],
       [
         'wizard',
         'Wizard|Zauberhut|Chapeau de magicien|Sombrero de mago|Cappello da mago|Chapéu de mago',
-        'nia',
+        'finn',
         'on film with a wizard-hat, forest at night',
       ],
     ]),
@@ -245,37 +247,37 @@ export const shelves: Record<string, Shelf> = {
       [
         'santa',
         'Santa|Weihnachtsmann|Père Noël|Papá Noel|Babbo Natale|Papai Noel',
-        'emil',
+        'finn',
         'on film with a santa-hat, snow at night',
       ],
       [
         'card',
         'Christmas card|Weihnachtskarte|Carte de Noël|Tarjeta navideña|Cartolina di Natale|Cartão de Natal',
-        'mei',
+        'zoe',
         'comic with a santa-hat in green',
       ],
       [
         'beanie',
         'First snow|Erster Schnee|Première neige|Primera nieve|Prima neve|Primeira neve',
-        'mei',
+        'anjali',
         'on film with a beanie, snow by day',
       ],
       [
         'parka',
         'Northern lights|Polarlicht|Aurore boréale|Aurora boreal|Aurora boreale|Aurora boreal',
-        'kofi',
+        'marco',
         'on film, snow at night, aurora',
       ],
       [
         'sparkle',
         'New Year|Silvester|Nouvel An|Año Nuevo|Capodanno|Ano-Novo',
-        'mei',
+        'nora',
         'on film, stage light, plain indigo studio',
       ],
       [
         'spring',
         'Spring|Frühling|Printemps|Primavera|Primavera|Primavera',
-        'rosa',
+        'samira',
         'watercolour with a wreath, meadow by day',
       ],
     ]),
@@ -286,22 +288,22 @@ export const shelves: Record<string, Shelf> = {
     subtitle:
       'A hundred years of style|Hundert Jahre Stil|Cent ans de style|Cien años de estilo|Cent’anni di stile|Cem anos de estilo',
     templates: styled('photo', [
-      ['1920', '1920s|1920er|Années 1920|Años 20|Anni ’20|Anos 20', 'rosa', 'vintage film, plain beige studio'],
-      ['1940', '1940s|1940er|Années 1940|Años 40|Anni ’40|Anos 40', 'omar', 'black-and-white film, city at night'],
-      ['1950', '1950s|1950er|Années 1950|Años 50|Anni ’50|Anos 50', 'lena', 'comic with cat-glasses in turquoise'],
+      ['1920', '1920s|1920er|Années 1920|Años 20|Anni ’20|Anos 20', 'anjali', 'vintage film, plain beige studio'],
+      ['1940', '1940s|1940er|Années 1940|Años 40|Anni ’40|Anos 40', 'marco', 'black-and-white film, city at night'],
+      ['1950', '1950s|1950er|Années 1950|Años 50|Anni ’50|Anos 50', 'zoe', 'comic with cat-glasses in turquoise'],
       [
         '1970',
         '1970s|1970er|Années 1970|Años 70|Anni ’70|Anos 70',
-        'ada',
+        'finn',
         'vintage film with sunglasses, plain orange studio',
       ],
       [
         '1980',
         '1980s|1980er|Années 1980|Años 80|Anni ’80|Anos 80',
-        'mei',
+        'nora',
         'neon light with headphones, plain purple studio',
       ],
-      ['1990', '1990s|1990er|Années 1990|Años 90|Anni ’90|Anos 90', 'kofi', 'on film with headphones, city by day'],
+      ['1990', '1990s|1990er|Années 1990|Años 90|Anni ’90|Anos 90', 'luis', 'on film with headphones, city by day'],
     ]),
   },
   legends: {
@@ -310,38 +312,33 @@ export const shelves: Record<string, Shelf> = {
     subtitle:
       'Step into another story|Tritt in eine andere Geschichte|Entrez dans une autre histoire|Entra en otra historia|Entra in un’altra storia|Entre em outra história',
     templates: styled('costume', [
-      ['king', 'King|König|Roi|Rey|Re|Rei', 'kofi', 'character, king, plain gold studio'],
+      ['king', 'King|König|Roi|Rey|Re|Rei', 'luis', 'as a king, plain gold studio'],
       [
         'queen',
         'Her majesty|Ihre Majestät|Sa majesté|Su majestad|Sua maestà|Sua majestade',
-        'priya',
-        'character, queen, plain violet studio',
+        'zoe',
+        'as a queen, plain violet studio',
       ],
-      [
-        'knight',
-        'Knight|Ritterin|Chevalière|Caballera|Cavaliera|Cavaleira',
-        'priya',
-        'character, knight, mountains at dawn',
-      ],
-      ['wizard', 'Wizard|Zauberer|Magicien|Mago|Mago|Mago', 'omar', 'character, wizard, forest at night'],
+      ['knight', 'Knight|Ritterin|Chevalière|Caballera|Cavaliera|Cavaleira', 'leyla', 'as a knight, mountains at dawn'],
+      ['wizard', 'Wizard|Zauberer|Magicien|Mago|Mago|Mago', 'marco', 'as a wizard, forest at night'],
       [
         'hero',
         'Superhero|Superheld|Super-héros|Superhéroe|Supereroe|Super-herói',
-        'maya',
-        'character, superhero, city by day',
+        'nora',
+        'as a superhero, city by day',
       ],
       [
         'pirate',
         'Pirate captain|Piratenkapitänin|Capitaine pirate|Capitana pirata|Capitana pirata|Capitã pirata',
-        'maya',
-        'character, pirate, sea at sunset',
+        'ella',
+        'as a pirate, sea at sunset',
       ],
-      ['viking', 'Viking|Wikinger|Viking|Vikingo|Vichingo|Viking', 'omar', 'character, viking, snow by day'],
+      ['viking', 'Viking|Wikinger|Viking|Vikingo|Vichingo|Viking', 'finn', 'as a viking, snow by day'],
       [
         'astronaut',
         'Astronaut|Astronautin|Astronaute|Astronauta|Astronauta|Astronauta',
-        'priya',
-        'character, astronaut, space with stars',
+        'anjali',
+        'as an astronaut, space with stars',
       ],
     ]),
   },
@@ -353,32 +350,37 @@ export const shelves: Record<string, Shelf> = {
       [
         'beach',
         'Sunset walk|Spaziergang im Abendlicht|Balade au coucher du soleil|Paseo al atardecer|Passeggiata al tramonto|Passeio ao pôr do sol',
-        ['lena', 'tom'],
+        ['ella', 'luis'],
         'on film, sea at sunset',
       ],
       [
         'friends',
         'Best friends|Beste Freunde|Meilleurs amis|Mejores amigos|Migliori amici|Melhores amigos',
-        ['lena', 'tom'],
+        ['leyla', 'zoe'],
         'pop-art',
       ],
       [
         'golden',
         'Golden years|Goldene Jahre|Âge d’or|Años dorados|Anni d’oro|Anos dourados',
-        ['rosa', 'emil'],
+        ['nora', 'marco'],
         'on film, meadow at sunset',
       ],
-      ['canvas', 'On canvas|Auf Leinwand|Sur toile|Sobre lienzo|Su tela|Sobre tela', ['ada', 'kofi'], 'oil painting'],
+      [
+        'canvas',
+        'On canvas|Auf Leinwand|Sur toile|Sobre lienzo|Su tela|Sobre tela',
+        ['samira', 'finn'],
+        'oil painting',
+      ],
       [
         'comic',
         'Comic heroes|Comichelden|Héros de BD|Héroes de cómic|Eroi dei fumetti|Heróis de quadrinhos',
-        ['lena', 'tom'],
+        ['anjali', 'luis'],
         'comic',
       ],
       [
         'space',
         'To the stars|Zu den Sternen|Vers les étoiles|A las estrellas|Verso le stelle|Rumo às estrelas',
-        ['ada', 'kofi'],
+        ['zoe', 'finn'],
         'on film, space with stars',
       ],
     ]),
