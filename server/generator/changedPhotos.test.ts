@@ -43,6 +43,24 @@ describe('changed photos', () => {
     expect([inside > 10, outside]).toEqual([true, 0])
   })
 
+  it('keep what lies beside the hair when a brush went over both', async () => {
+    const photo = 'tools/content/people/leyla/studio.jpg'
+    await sharp(photo).resize(500).toFile(at('portrait.png'))
+    await sharp({ create: { width: 500, height: 500, channels: 3, background: '#fff' } })
+      .png()
+      .toFile(at('all.png'))
+    const inputs = { image: at('portrait.png'), mask: at('all.png') }
+    const sent = step('a pink hair', ['image'])
+    sent.steps[0]!.inputs.push({ source: 'user:mask', role: 'mask' })
+    const { file } = await made({ parameters: { flow_id: 'editpaint', ...sent }, inputs })
+    const [before, after] = await Promise.all(
+      [inputs.image, file].map((one) => sharp(one).removeAlpha().raw().toBuffer()),
+    )
+    const changed = (x: number, y: number) => Math.abs(before![(y * 500 + x) * 3]! - after![(y * 500 + x) * 3]!)
+    expect([changed(20, 20), changed(480, 250), changed(250, 480)].every((change) => change < 3)).toBe(true)
+    expect(changed(250, 35)).toBeGreaterThan(20)
+  })
+
   it('get colours where they were grey, and keep their light', async () => {
     await sharp(at('people.png')).greyscale().toFile(at('grey.png'))
     const { file } = await made({ parameters: { flow_id: 'colorize' }, inputs: { image: at('grey.png') } })

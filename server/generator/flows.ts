@@ -9,7 +9,7 @@ import { moodSheet } from '@server/generator/faces/expressions'
 import { closeUp, personIn } from '@server/generator/faces/knownPerson'
 import { retaken } from '@server/generator/faces/retake'
 import { type FaceStudy, type Study, studied } from '@server/generator/faces/study'
-import { markedThing } from '@server/generator/found'
+import { markedThing, middleOf } from '@server/generator/found'
 import { withThings, withWater } from '@server/generator/marked'
 import { repainted } from '@server/generator/people/cloth'
 import { colouredLamps, lightPlans, relighted } from '@server/generator/people/lighting'
@@ -17,6 +17,7 @@ import { blended } from '@server/generator/pixels/blend'
 import { graded } from '@server/generator/pixels/colour'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
+import type { Point } from '@server/generator/pixels/warp'
 import { inBetterLight } from '@server/generator/repair/betterLight'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { without } from '@server/generator/repair/inpaint'
@@ -150,10 +151,21 @@ async function paintedInto(picture: Picture, mask: Values, words: string, seed: 
     return { picture: blended(picture, scene, soft), missing: wish.missing() }
   }
   const colour = wish.colours.at(-1)
-  // Whatever the words call it, the brush shows what is meant.
-  if (colour) return exact(repainted(picture, await markedThing(picture, soft), colour))
-  const { picture: edited, ...rest } = await editedByWords(picture, words, { seed, others: [] })
+  // Whatever the words call it, the brush shows what is meant; but hair, lips and clothes end where they end.
+  if (colour && !isWorn) return exact(repainted(picture, await markedThing(picture, soft), colour))
+  // Beside a brush "a red shirt" says enough.
+  const wanted = words.replace(/^(?:an? )?([a-z-]+) ([a-z-]+)$/i, 'make the $2 $1')
+  const shop = { seed, others: [], point: await faceAbove(picture, middleOf(mask, width)) }
+  const { picture: edited, ...rest } = await editedByWords(picture, wanted, shop)
   return { picture: blended(picture, edited, soft), ...rest }
+}
+
+/** Whose hair or shirt lies at a place, as a tap on their face. */
+async function faceAbove(picture: Picture, { x, y }: Point): Promise<Workshop['point']> {
+  const { faces } = await studied(picture)
+  const away = ({ centre }: FaceStudy) => Math.hypot(centre.x - x, (centre.y - y) / 3)
+  const [nearest] = faces.toSorted((one, other) => away(one) - away(other))
+  return nearest && { x: nearest.centre.x / picture.width, y: nearest.centre.y / picture.height }
 }
 
 /** Whom to leave out when a hole is filled: nobody when it lies in a person or partly on one, else everybody. */

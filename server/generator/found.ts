@@ -16,6 +16,7 @@ import {
   within,
 } from '@server/generator/pixels/picture'
 import { blurred, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import type { Point } from '@server/generator/pixels/warp'
 import { GenerationError } from '@server/jobs/generator'
 import { subjectEdge, subjectIn } from '@/engine/vision/subject/subject'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
@@ -93,12 +94,17 @@ export async function needSubject(picture: Picture): Promise<Values> {
   return subject
 }
 
+/** The middle of what a mask shows, in pixels. */
+export function middleOf(mask: Values, width: number): Point {
+  const total = mask.reduce((sum, value) => sum + value, 1e-6)
+  const middle = (place: (at: number) => number) => mask.reduce((sum, value, at) => sum + value * place(at), 0) / total
+  return { x: middle((at) => at % width), y: middle((at) => Math.floor(at / width)) }
+}
+
 /** What somebody meant who went over it with a brush; the marked place itself when no one thing lies under it. */
 export async function markedThing(picture: Picture, mask: Values): Promise<Values> {
   const { width, height } = picture
-  const total = mask.reduce((sum, value) => sum + value, 1e-6)
-  const middle = (place: (at: number) => number) => mask.reduce((sum, value, at) => sum + value * place(at), 0) / total
-  const [x, y] = [middle((at) => at % width), middle((at) => Math.floor(at / width))]
+  const { x, y } = middleOf(mask, width)
   if (mask[Math.floor(y) * width + Math.floor(x)]! < 0.5) return mask
   const things = await objectMasks(picture, [{ x, y, inside: true }])
   const [best] = things
