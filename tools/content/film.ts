@@ -71,7 +71,7 @@ export async function loop(
   frame: (share: number) => Promise<Plate>,
 ): Promise<Plate> {
   const still = await film(path, options, frame)
-  await save(still, path.replace(/\/videos\/([^/]+)\.mp4$/, '/$1.poster.jpg'), 74)
+  await save(still, path.replace(/\/videos\/([^/]+)\.mp4$/, '/$1.poster.jpg'), 68)
   return still
 }
 
@@ -81,5 +81,5 @@ export async function card(
   options: FilmOptions,
   frame: (share: number) => Promise<Plate>,
 ): Promise<void> {
-  await save(await loop(path, options, frame), path.replace(/\.mp4$/, '.webp'), 70)
+  await save(await loop(path, options, frame), path.replace(/\.mp4$/, '.webp'), 62)
 }

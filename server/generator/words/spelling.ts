@@ -9,7 +9,7 @@ const spelled = new Set([
 ])
 /** Real words that only look like a slip in one of the painter's. */
 const realWords = new Set(
-  'bread dessert trial wining planing stare cast from form diary angel sacred tank tanks gong'.split(' '),
+  'bread dessert trial wining planing stare cast from form diary angel sacred tank tanks gong story'.split(' '),
 )
 
 /**

@@ -82,6 +82,10 @@ it.each([
   if (found.length) expect([wish.has(...removing), wish.missing()]).toEqual([prompt.startsWith('rem'), []])
 })
 
+it('takes a story for no storm', () => {
+  expect(readWish('The person tells a story').find(weathers)).toBeUndefined()
+})
+
 it('names only the words that were not done, and gives each word one meaning', () => {
   const wish = readWish('short red hair and a floral dress in Paris')
   wish.all(parts)

@@ -1,19 +1,16 @@
-import { calm } from '@server/generator/characters/face'
-import { portraitCamera } from '@server/generator/characters/portrait'
 import { setContentFolder } from '@server/generator/contentFolder'
-import { resized } from '@server/generator/pixels/picture'
+import { resized, toMask, toPixels } from '@server/generator/pixels/picture'
 import type { FilmedFrame } from '@server/generator/templates/reel'
 import { shotsOf } from '@server/generator/templates/shot'
 import type { Template } from '@server/generator/templates/template'
 import { type ClipTemplate, clipTemplates } from '@server/generator/templates/templates'
 import { boxIn, type FilmedPeople } from '@server/generator/video/filmedPeople'
-import type { Pixels } from '@/platform/codec'
-import { as, type Name } from '../cast'
 import { sectionsOf, texts, updatedAt, writeJson } from '../catalogue'
+import { type Dance, danceOf } from '../dancers'
 import { film } from '../film'
-import { pictureFrom, plateFrom } from '../grounds'
-import { type Plate, save } from '../plate'
-import { behind, group, type Setting, shot } from '../scene'
+import { plateFrom } from '../grounds'
+import type { Model } from '../people'
+import { save } from '../plate'
 import type { Task } from '../task'
 
 const folder = 'packages/gui_editor_video/assets/ai_video_editing/'
@@ -23,24 +20,16 @@ const [tile, drawn] = [
   { width: 480, height: 396 },
 ]
 const [seconds, rate] = [3, 12]
+const count = seconds * rate
 
 interface Card {
   name: string
   /** Says the same to a generation service that has no such templates. */
   prompt: string
-  who: Name
-  view: Setting['view']
+  who: Model
   /** What somebody may write, with the words that stand there otherwise. */
   words?: string
 }
-
-const [street, meadow, hills, sea, evening]: Setting['view'][] = [
-  { place: 'city', time: 'day', seed: 9 },
-  { place: 'meadow', time: 'day', seed: 8 },
-  { place: 'hills', time: 'day', seed: 14 },
-  { place: 'sea', time: 'day', seed: 11 },
-  { place: 'city', time: 'dusk', seed: 4 },
-]
 
 const yourWord =
   'Your word|Dein Wort|Votre mot|Tu palabra|La tua parola|Sua palavra|كلمتك|आपका शब्द|好きな言葉|원하는 단어|Ваше слово|Sözünüz|你的文字|你的文字'
@@ -55,27 +44,27 @@ const shelves: Record<string, { title: string; cards: Partial<Record<ClipTemplat
       neon: {
         prompt: 'Let night fall and draw a neon line around the people',
         name: 'Neon line|Neonlinie|Ligne néon|Línea de neón|Linea al neon|Linha neon|خط نيون|नियॉन रेखा|ネオンライン|네온 라인|Неоновая линия|Neon çizgi|霓虹线条|霓虹線條',
-        ...{ who: 'maya', view: evening },
+        who: 'marco',
       },
       echoLines: {
         prompt: 'Let coloured outlines follow each move of the people',
         name: 'Echo|Echo|Écho|Eco|Eco|Eco|صدى|गूँज|エコー|메아리|Эхо|Yankı|回声|回聲',
-        ...{ who: 'kofi', view: evening },
+        who: 'luis',
       },
       electric: {
         prompt: 'Let lightning crawl over the people at night',
         name: 'Lightning|Blitze|Éclairs|Relámpagos|Fulmini|Relâmpagos|برق|बिजली|稲妻|번개|Молнии|Şimşek|闪电|閃電',
-        ...{ who: 'sam', view: evening },
+        who: 'zoe',
       },
       chalk: {
         prompt: 'Scribble around the people with white chalk, with a crown and stars',
         name: 'Chalk|Kreide|Craie|Tiza|Gesso|Giz|طباشير|चॉक|チョーク|분필|Мел|Tebeşir|粉笔|粉筆',
-        ...{ who: 'yuki', view: street },
+        who: 'leyla',
       },
       seventies: {
         prompt: 'Let stripes in the colours of the seventies flow out of the people',
         name: 'Seventies|Siebziger|Années 70|Años setenta|Anni Settanta|Anos 70|السبعينيات|सत्तर का दशक|70年代|70년대|Семидесятые|Yetmişler|七十年代|七十年代',
-        ...{ who: 'ada', view: hills },
+        who: 'ella',
       },
     },
   },
@@ -86,27 +75,27 @@ const shelves: Record<string, { title: string; cards: Partial<Record<ClipTemplat
       crew: {
         prompt: 'Let four copies of the people step out and dance along',
         name: 'Your own crew|Eigene Crew|Votre équipe|Tu grupo|La tua crew|Sua turma|فريقك|अपनी टोली|自分だけのクルー|나만의 크루|Своя команда|Kendi ekibiniz|自己的舞团|自己的舞團',
-        ...{ who: 'dario', view: street },
+        who: 'finn',
       },
       fan: {
         prompt: 'Let flat copies of the people in all colours fan out behind them',
         name: 'Rainbow|Regenbogen|Arc-en-ciel|Arcoíris|Arcobaleno|Arco-íris|قوس قزح|इंद्रधनुष|レインボー|무지개|Радуга|Gökkuşağı|彩虹|彩虹',
-        ...{ who: 'lena', view: evening },
+        who: 'anjali',
       },
       stickers: {
         prompt: 'Keep some poses of the people as paper stickers beside them',
         name: 'Stickers|Sticker|Stickers|Stickers|Adesivi|Figurinhas|ملصقات|स्टिकर|ステッカー|스티커|Стикеры|Çıkartmalar|贴纸|貼圖',
-        ...{ who: 'mei', view: meadow },
+        who: 'nora',
       },
       flower: {
         prompt: 'Turn eight copies of the people as a flower',
         name: 'Flower|Blume|Fleur|Flor|Fiore|Flor|زهرة|फूल|フラワー|꽃|Цветок|Çiçek|花朵|花朵',
-        ...{ who: 'nia', view: meadow },
+        who: 'leyla',
       },
       giant: {
         prompt: 'Put a giant twin in two colours of print behind the person',
         name: 'Giant|Riese|Géant|Gigante|Gigante|Gigante|عملاق|विशाल|巨人|거인|Великан|Dev|巨人|巨人',
-        ...{ who: 'tom', view: street },
+        who: 'samira',
       },
     },
   },
@@ -117,22 +106,26 @@ const shelves: Record<string, { title: string; cards: Partial<Record<ClipTemplat
       bigWord: {
         prompt: 'Put the word "USER_INPUT1" in huge letters behind the people',
         name: 'Big word|Großes Wort|Grand mot|Palabra grande|Parola grande|Palavra grande|كلمة كبيرة|बड़ा शब्द|大きな文字|큰 글자|Большое слово|Büyük söz|大字|大字',
-        ...{ who: 'ines', view: sea, words: yourWord },
+        who: 'ella',
+        words: yourWord,
       },
       introduction: {
         prompt: 'Stop the film and introduce the people on a yellow print as "USER_INPUT1"',
         name: 'Introduction|Auftritt|Présentation|Presentación|Presentazione|Apresentação|تقديم|परिचय|登場|등장|Знакомство|Tanıtım|出场|出場',
-        ...{ who: 'kofi', view: street, words: yourName },
+        who: 'luis',
+        words: yourName,
       },
       orbit: {
         prompt: 'Let the words "USER_INPUT1" circle the people',
         name: 'Ring of words|Wortring|Anneau de mots|Anillo de palabras|Anello di parole|Anel de palavras|حلقة كلمات|शब्दों का घेरा|言葉の輪|글자 고리|Кольцо слов|Söz halkası|文字环|文字環',
-        ...{ who: 'priya', view: hills, words: yourWord },
+        who: 'leyla',
+        words: yourWord,
       },
       rows: {
         prompt: 'Let rows of the word "USER_INPUT1" run past behind the people',
         name: 'Poster|Plakat|Affiche|Póster|Poster|Pôster|ملصق جداري|पोस्टर|ポスター|포스터|Плакат|Poster|海报|海報',
-        ...{ who: 'viktor', view: street, words: yourWord },
+        who: 'finn',
+        words: yourWord,
       },
     },
   },
@@ -143,42 +136,42 @@ const shelves: Record<string, { title: string; cards: Partial<Record<ClipTemplat
       comic: {
         prompt: 'Turn the place into a comic, and leave the people as they are',
         name: 'Comic|Comic|Bande dessinée|Cómic|Fumetto|Quadrinhos|قصة مصورة|कॉमिक|コミック|만화|Комикс|Çizgi roman|漫画|漫畫',
-        ...{ who: 'sam', view: hills },
+        who: 'luis',
       },
       watercolour: {
         prompt: 'Turn the place into a watercolour, and leave the people as they are',
         name: 'Watercolor|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela|ألوان مائية|जलरंग|水彩|수채화|Акварель|Sulu boya|水彩|水彩',
-        ...{ who: 'ines', view: hills },
+        who: 'anjali',
       },
       pixels: {
         prompt: 'Turn the place into an old video game, and leave the people as they are',
         name: 'Video game|Videospiel|Jeu vidéo|Videojuego|Videogioco|Videogame|لعبة فيديو|वीडियो गेम|ゲーム|비디오 게임|Видеоигра|Video oyunu|电子游戏|電子遊戲',
-        ...{ who: 'leo', view: hills },
+        who: 'marco',
       },
       paper: {
         prompt: 'Turn the people into paper figures before layers of cut paper',
         name: 'Paper cut|Scherenschnitt|Papier découpé|Papel recortado|Carta ritagliata|Papel recortado|ورق مقصوص|काग़ज़ की कटाई|切り絵|종이 오리기|Из бумаги|Kâğıt kesme|剪纸|剪紙',
-        ...{ who: 'yuki', view: sea },
+        who: 'nora',
       },
       sketchbook: {
         prompt: 'Draw everything with a pencil, with colour only on the people',
         name: 'Sketchbook|Skizzenbuch|Carnet de croquis|Cuaderno de dibujo|Album da disegno|Caderno de desenho|دفتر رسم|स्केचबुक|スケッチブック|스케치북|Альбом|Eskiz defteri|速写本|速寫本',
-        ...{ who: 'emil', view: street },
+        who: 'zoe',
       },
       underwater: {
         prompt: 'Put the place under water',
         name: 'Under water|Unter Wasser|Sous l’eau|Bajo el agua|Sott’acqua|Debaixo d’água|تحت الماء|पानी के नीचे|水の中|물속|Под водой|Su altında|水下|水下',
-        ...{ who: 'zara', view: street },
+        who: 'samira',
       },
       snow: {
         prompt: 'Turn the place into winter, with falling snow',
         name: 'First snow|Erster Schnee|Première neige|Primera nieve|Prima neve|Primeira neve|أول ثلج|पहली बर्फ़|初雪|첫눈|Первый снег|İlk kar|初雪|初雪',
-        ...{ who: 'viktor', view: meadow },
+        who: 'leyla',
       },
       redSun: {
         prompt: 'Put the people on paper before a rising red sun',
         name: 'Red sun|Rote Sonne|Soleil rouge|Sol rojo|Sole rosso|Sol vermelho|شمس حمراء|लाल सूरज|赤い太陽|붉은 태양|Красное солнце|Kızıl güneş|红日|紅日',
-        ...{ who: 'mei', view: sea },
+        who: 'zoe',
       },
     },
   },
@@ -189,37 +182,37 @@ const shelves: Record<string, { title: string; cards: Partial<Record<ClipTemplat
       frozen: {
         prompt: 'Let the world stop in the middle of the rain, while the people go on',
         name: 'Time stops|Zeit steht still|Le temps s’arrête|El tiempo se para|Il tempo si ferma|O tempo para|يتوقف الزمن|थमा समय|時間停止|멈춘 시간|Время замерло|Zaman durur|时间静止|時間靜止',
-        ...{ who: 'omar', view: street },
+        who: 'finn',
       },
       spotlight: {
         prompt: 'Let night fall and follow the people with a spotlight',
         name: 'Spotlight|Scheinwerfer|Projecteur|Foco|Riflettore|Holofote|ضوء المسرح|स्पॉटलाइट|スポットライト|스포트라이트|Прожектор|Sahne ışığı|聚光灯|聚光燈',
-        ...{ who: 'ada', view: street },
+        who: 'anjali',
       },
       oldFilm: {
         prompt: 'Turn the place into an old film, and leave the people in colour',
         name: 'Old film|Alter Film|Vieux film|Película antigua|Vecchio film|Filme antigo|فيلم قديم|पुरानी फ़िल्म|古い映画|옛날 영화|Старое кино|Eski film|老电影|老電影',
-        ...{ who: 'rosa', view: street },
+        who: 'marco',
       },
       colourOnly: {
         prompt: 'Make everything grey but the people',
         name: 'Only you in color|Nur du in Farbe|Seulement vous en couleur|Solo tú en color|Solo tu a colori|Só você em cores|أنت فقط بالألوان|सिर्फ़ आप रंगीन|あなただけカラー|나만 컬러|Только вы в цвете|Yalnız siz renkli|只有你有色彩|只有你有色彩',
-        ...{ who: 'maya', view: meadow },
+        who: 'ella',
       },
       manga: {
         prompt: 'Turn the video into a manga with speed lines around the people',
         name: 'Manga|Manga|Manga|Manga|Manga|Mangá|مانغا|मांगा|マンガ|망가|Манга|Manga|日式漫画|日式漫畫',
-        ...{ who: 'dario', view: street },
+        who: 'nora',
       },
       scratch: {
         prompt: 'Pull the video back and forth like a record',
         name: 'Scratch|Scratch|Scratch|Scratch|Scratch|Scratch|سكراتش|स्क्रैच|スクラッチ|스크래치|Скретч|Scratch|搓碟|刷碟',
-        ...{ who: 'sam', view: evening },
+        who: 'luis',
       },
       popOut: {
         prompt: 'Let the people step out of a picture in a white frame',
         name: 'Out of the frame|Aus dem Rahmen|Hors du cadre|Fuera del marco|Fuori dalla cornice|Fora da moldura|خارج الإطار|फ़्रेम से बाहर|フレームから|액자 밖으로|Из рамки|Çerçeveden dışarı|走出画框|走出畫框',
-        ...{ who: 'lena', view: hills },
+        who: 'leyla',
       },
     },
   },
@@ -230,44 +223,21 @@ const own = (text: string) => texts(text.replace('|', ' (clip)|'))
 
 const cards = Object.values(shelves).flatMap((shelf) => Object.entries(shelf.cards) as [ClipTemplate, Card][])
 
-/** Somebody who dances before a place, as a clip that the templates can work on. */
-async function danced({ who, view }: Card): Promise<{ people: FilmedPeople; frames: FilmedFrame[]; place: Plate }> {
+/** Somebody's dance, as a clip that the templates can work on. */
+function filmed({ frame }: Dance): { people: FilmedPeople; frames: FilmedFrame[] } {
   const { width, height } = drawn
-  const setting: Setting = {
-    ...drawn,
-    colours: ['#fff0dc', '#7a8aa0'],
-    view,
-    camera: portraitCamera(0.78, [0, 3.5, 0]),
-  }
-  const place = await behind(setting)
-  const count = seconds * rate
   const masks = new Uint8Array(width * height * count)
-  const frames: FilmedFrame[] = []
-  for (let index = 0; index < count; index++) {
-    const beat = (index / count) * 2 * Math.PI * 3
-    const person = as(who, {
-      mimic: { ...calm, smile: 0.75, blink: index % 17 === 9 ? 1 : 0 },
-      turn: { yaw: Math.sin(beat / 3) * 22, pitch: Math.cos(beat * 2) * 3, roll: Math.sin(beat) * 9 },
-    })
-    const { data } = shot(
-      await group([[person, [Math.sin(beat) * 3.2, Math.abs(Math.cos(beat)) * 1.6 - 1, 0]]], Math.sin(beat)),
-      setting,
-    )
-    const pixels: Pixels = { width, height, data: new Uint8ClampedArray(width * height * 4) }
-    const mask = new Uint8ClampedArray(width * height)
-    for (let at = 0; at < mask.length; at++) {
-      const share = data[at * 4 + 3]! / 255
-      mask[at] = data[at * 4 + 3]!
-      for (let channel = 0; channel < 3; channel++)
-        pixels.data[at * 4 + channel] = data[at * 4 + channel]! * share + place.data[at * 3 + channel]! * (1 - share)
-      pixels.data[at * 4 + 3] = 255
-    }
+  const frames = Array.from({ length: count }, (_, index): FilmedFrame => {
+    const shown = frame(index / count)
+    const mask = toMask(shown.alpha!)
     masks.set(mask, index * mask.length)
-    frames.push({ index, seconds: index / rate, pixels, mask })
-  }
+    return { index, seconds: index / rate, pixels: toPixels({ ...shown, alpha: undefined }), mask }
+  })
   const times = Float64Array.from(frames, (frame) => frame.seconds)
-  const boxes = frames.map(({ mask }) => boxIn(mask, width))
-  return { people: { width, height, masks, seconds: times, boxes }, frames, place }
+  return {
+    people: { width, height, masks, seconds: times, boxes: frames.map(({ mask }) => boxIn(mask, width)) },
+    frames,
+  }
 }
 
 const clips = cards.map(
@@ -276,14 +246,15 @@ const clips = cards.map(
     make: async (path) => {
       setContentFolder('public')
       const template: Template = clipTemplates[id]
-      const { people, frames, place } = await danced(card)
-      const behindThem = template.place?.(pictureFrom(place))
+      const dance = await danceOf(card.who, drawn)
+      const { people, frames } = filmed(dance)
+      const behindThem = template.place?.(dance.place)
       const shots = shotsOf({ ...drawn, people, words: template.words ?? '', place: behindThem })
-      const still = await film(path, { seconds, fps: rate, quality: 0.13, poster: 0.6 }, async (share) => {
+      const still = await film(path, { seconds, fps: rate, quality: 0.18, poster: 0.6 }, async (share) => {
         const picture = await template.draw(shots(frames, share * seconds), share * seconds)
         return plateFrom(await resized(picture, tile.width, tile.height))
       })
-      await save(still, path.replace(/\.mp4$/, '.webp'), 72)
+      await save(still, path.replace(/\.mp4$/, '.webp'), 62)
     },
   }),
 )

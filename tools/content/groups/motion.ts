@@ -1,60 +1,21 @@
-import { calm } from '@server/generator/characters/face'
-import { photoWork } from '@server/generator/newFilms'
-import { fromPixels, type Picture, resized } from '@server/generator/pixels/picture'
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
-import { frameMaker } from '@server/generator/video/frameWork'
 import { readWish } from '@server/generator/words/wish'
-import { smoothStep } from '@/platform/numbers'
-import { as } from '../cast'
 import { filmStep, type Section, sectionsOf, texts, updatedAt, writeJson } from '../catalogue'
 import { card, loop } from '../film'
+import { type Film, filmed, fine, inLook, photographed, type Sitter } from '../filmed'
 import { plateFrom } from '../grounds'
-import { styled } from '../looks'
-import { masked, type Plate } from '../plate'
-import { behind, pictured, type Setting } from '../scene'
+import { behind } from '../scene'
 import type { Task } from '../task'
 import { ideas } from './create'
 import { filterNamed } from './filters'
-import { type Motion, openMouthed, root, type Shelf, shelves, size } from './motion/motions'
+import { type Motion, root, type Shelf, shelves, size } from './motion/motions'
 
-type Film = (share: number) => Promise<Plate>
-
-const pictureOf = ({ width, height, data }: Plate): Picture => {
-  const pixels = new Uint8ClampedArray(width * height * 4).fill(255)
-  for (let from = 0, to = 0; to < pixels.length; from += 3, to += 4) pixels.set(data.subarray(from, from + 3), to)
-  return fromPixels({ width, height, data: pixels })
-}
-
-const photoOf = async (people: Motion['people'], setting: Setting): Promise<Picture> =>
-  pictureOf(
-    people.length
-      ? await pictured(
-          people.map(([who, changes]) => [as(who, { mimic: { ...calm, smile: 0.3 }, ...changes })]),
-          setting,
-        )
-      : await behind(setting),
-  )
-
-/** The generator's own film of these photos. It must understand the sentence: nobody is promised more than they get. */
-async function filmed(
-  photos: Picture[],
-  prompt: string,
-  to: { width: number; height: number },
-  wishes: Parameters<typeof photoWork>[2] = {},
-): Promise<Film> {
-  const { work, missing } = await photoWork(photos, prompt, wishes, Math.min(photos[0]!.width, photos[0]!.height))
-  if (missing.length) throw new Error(`The generator does not understand "${prompt}"`)
-  const make = frameMaker(work)
-  return async (share) =>
-    plateFrom(await resized(fromPixels(await make({ seconds: share * work.length })), to.width, to.height))
-}
-
-async function example({ people, setting, prompt }: Motion, { photos }: Shelf): Promise<Film> {
-  const whole: Setting = { ...size, ...setting }
-  if (photos !== 'face2') return filmed([await photoOf(people, whole)], prompt, size)
-  const pair = await Promise.all(people.map((one) => photoOf([one], whole)))
-  return filmed(pair, prompt, { width: size.width, height: size.width }, { together: true })
+async function example({ people = [], place, prompt }: Motion, { photos }: Shelf): Promise<Film> {
+  if (place) return filmed([await behind({ ...size, ...place })], prompt, size)
+  const pictures = await Promise.all(people.map((one) => photographed(one, fine(size))))
+  if (photos !== 'face2') return filmed(pictures, prompt, size)
+  return filmed(pictures, prompt, { width: size.width, height: size.width }, { together: true })
 }
 
 const clip = { seconds: 5, fps: 16, quality: 0.11 }
@@ -69,12 +30,12 @@ const clips: Task[] = Object.values(shelves).flatMap((shelf) =>
 )
 
 const wide = { width: 480, height: 300 }
-const sea: Setting = { ...wide, colours: ['#ffe6b8', '#6a90c0'], view: { place: 'sea', time: 'sunset', seed: 11 } }
-const hills: Setting = { ...wide, colours: ['#ffe6b8', '#6a90c0'], view: { place: 'hills', time: 'day', seed: 14 } }
+const wideFilm = async (people: readonly Sitter[], prompt: string, wishes?: Parameters<typeof filmed>[3]) =>
+  filmed(await Promise.all(people.map((one) => photographed(one, fine(wide)))), prompt, wide, wishes)
 
 /** One clip for each way into the motion features. */
 const heroes: Record<string, () => Promise<Film>> = {
-  hero_alive: async () => filmed([await photoOf([['maya', openMouthed]], hills)], 'The person laughs', wide),
+  hero_alive: () => wideFilm([{ who: 'samira', face: 0.2, x: 0.42 }], 'The person laughs'),
   hero_words: async () => {
     const plan = planScene(readWish('Waves at the beach at sunset'))
     const stage = stageOf(plan)
@@ -82,19 +43,16 @@ const heroes: Record<string, () => Promise<Film>> = {
       plateFrom(finished(await stage.frame(wide.width, wide.height, seconds), plan.seed, { grainy: 0 }))
     return (share) => moment(share * 5)
   },
-  hero_picture: async () =>
-    filmed([await photoOf([['ines']], sea), await photoOf([['ines']], hills)], 'The camera comes closer', wide),
-  hero_depth: async () => filmed([await photoOf([['kofi']], hills)], '', wide, { move: 'circle' }),
-  hero_looks: async () => {
-    const film = await filmed([await photoOf([['yuki']], sea)], 'The person smiles', wide)
-    return async (share) => {
-      const plain = await film(share)
-      const edge = wide.width * (smoothStep(share, 0.12, 0.4) - smoothStep(share, 0.76, 0.96))
-      if (edge < 1) return plain
-      const shape = `<rect width="${edge}" height="${wide.height}" fill="#fff"/>`
-      return masked(plain, await styled(plain, 'anime'), shape)
-    }
-  },
+  hero_picture: () =>
+    wideFilm(
+      [
+        { who: 'finn', pose: 'outdoors', face: 0.1, y: 0.3 },
+        { who: 'finn', face: 0.2 },
+      ],
+      'The camera comes closer',
+    ),
+  hero_depth: () => wideFilm([{ who: 'luis', pose: 'outdoors', face: 0.1 }], '', { move: 'circle' }),
+  hero_looks: async () => inLook(await wideFilm([{ who: 'ella', y: 0.5 }], 'The person nods'), 'oil'),
 }
 
 const parallax = 'packages/gui_parallax/assets/parallax/videos/'
@@ -107,16 +65,18 @@ const openings: Task[] = [
   ...Object.entries(heroes).map(
     ([key, make]): Task => ({
       path: `${root}videos/${key}.mp4`,
-      make: async (path) => card(path, { ...clip, poster: 0.5 }, await make()),
+      make: async (path) => card(path, { ...clip, poster: 0.3 }, await make()),
     }),
   ),
   ...moves.map(
     (move): Task => ({
       path: `${parallax}${move}.mp4`,
       make: async (path) => {
-        const square: Setting = { ...hills, width: 360, height: 360 }
-        const film = await filmed([await photoOf([['maya']], square)], '', square, { move })
-        await loop(path, { ...clip, seconds: 4, poster: 0.5 }, film)
+        const square = { width: 360, height: 360 }
+        const ella: Sitter = { who: 'ella', pose: 'outdoors', wears: ['clothes/yellow'], face: 0.13, y: 0.26 }
+        const photo = await photographed(ella, fine(square))
+        const film = await filmed([photo], '', square, { move })
+        await loop(path, { ...clip, seconds: 4, poster: 0.3 }, film)
       },
     }),
   ),

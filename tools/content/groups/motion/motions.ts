@@ -1,6 +1,4 @@
-import { calm } from '@server/generator/characters/face'
-import type { Changes } from '@server/generator/characters/person'
-import type { Name } from '../../cast'
+import type { Before, Sitter } from '../../filmed'
 import type { Setting } from '../../scene'
 
 export const size = { width: 320, height: 426 }
@@ -10,8 +8,9 @@ export const root = 'assets/motion/'
 export interface Motion {
   name: string
   prompt: string
-  people: readonly (readonly [Name, Changes?])[]
-  setting: Partial<Setting> & Pick<Setting, 'colours'>
+  people?: readonly Sitter[]
+  /** Weather and cameras also work on places without anybody. */
+  place?: Before
   /** The moment that stands for it. */
   poster?: number
 }
@@ -24,17 +23,10 @@ export interface Shelf {
   motions: Record<string, Motion>
 }
 
-const warm = { colours: ['#ffe0b8', '#e8895a'], form: 'disc' } as const
 const fresh = { colours: ['#d4f4e8', '#3aa08a'], form: 'disc' } as const
-const blue = { colours: ['#d8e8ff', '#5a8ae0'], form: 'rings' } as const
 const pink = { colours: ['#ffd8e8', '#d85a90'], form: 'rays' } as const
-const violet = { colours: ['#e8dcff', '#8466d8'], form: 'arch' } as const
-const sunny = { colours: ['#fff0a8', '#f0983a'], form: 'rays' } as const
 const view = (place: NonNullable<Setting['view']>['place'], time: 'day' | 'sunset' | 'dusk' = 'day', seed = 5) =>
   ({ colours: ['#ffe6b8', '#6a90c0'], view: { place, time, seed } }) as const
-
-/** Only who shows teeth can laugh and talk. */
-export const openMouthed: Changes = { mimic: { ...calm, smile: 0.8, open: 0.7 } }
 
 export const shelves: Record<string, Shelf> = {
   alive: {
@@ -46,38 +38,32 @@ export const shelves: Record<string, Shelf> = {
       smile: {
         name: 'Warm smile|Warmes Lächeln|Sourire chaleureux|Sonrisa cálida|Sorriso caldo|Sorriso caloroso',
         prompt: 'The person smiles',
-        people: [['maya']],
-        setting: warm,
+        people: [{ who: 'anjali' }],
       },
       wink: {
         name: 'Wink|Zwinkern|Clin d’œil|Guiño|Occhiolino|Piscadela',
         prompt: 'The person winks',
-        people: [['tom']],
-        setting: blue,
+        people: [{ who: 'luis' }],
       },
       laugh: {
         name: 'Big laugh|Lautes Lachen|Grand éclat de rire|Gran carcajada|Grande risata|Gargalhada',
         prompt: 'The person laughs',
-        people: [['ada', openMouthed]],
-        setting: sunny,
+        people: [{ who: 'ella' }],
       },
       surprise: {
         name: 'Surprise|Überraschung|Surprise|Sorpresa|Sorpresa|Surpresa',
         prompt: 'The person is surprised',
-        people: [['lena']],
-        setting: pink,
+        people: [{ who: 'nora', pose: 'studio', before: pink }],
       },
       nod: {
         name: 'Yes!|Ja!|Oui !|¡Sí!|Sì!|Sim!',
         prompt: 'The person nods',
-        people: [['emil']],
-        setting: fresh,
+        people: [{ who: 'marco' }],
       },
       look: {
         name: 'Look around|Umschauen|Regard autour|Mirar alrededor|Sguardo intorno|Olhar ao redor',
         prompt: 'The person turns the head',
-        people: [['nia']],
-        setting: violet,
+        people: [{ who: 'samira' }],
         poster: 0.26,
       },
     },
@@ -92,40 +78,35 @@ export const shelves: Record<string, Shelf> = {
       kiss: {
         name: 'A kiss for you|Ein Kuss für dich|Un baiser pour toi|Un beso para ti|Un bacio per te|Um beijo para você',
         prompt: 'The person gives a kiss',
-        people: [['zara']],
-        setting: pink,
+        people: [{ who: 'zoe' }],
         poster: 0.42,
       },
       talk: {
         name: 'Tell a story|Erzähl was|Raconte|Cuéntame|Racconta|Conte uma história',
         prompt: 'The person tells a story',
-        people: [['raj', openMouthed]],
-        setting: fresh,
+        people: [{ who: 'nora' }],
         poster: 0.3,
       },
       sing: {
         name: 'Sing along|Sing mit|Chante avec moi|Canta conmigo|Canta con me|Cante comigo',
         prompt: 'The person sings a song',
-        people: [['priya', openMouthed]],
-        setting: violet,
+        people: [{ who: 'leyla' }],
       },
       daydream: {
         name: 'Daydream|Tagtraum|Rêverie|Ensoñación|Sogno a occhi chiusi|Sonhar acordado',
         prompt: 'The person closes the eyes and breathes',
-        people: [['mei']],
-        setting: { colours: ['#f0dcff', '#b08ad8'], form: 'disc' },
+        people: [{ who: 'finn' }],
+        poster: 0.3,
       },
       sad: {
         name: 'So sad|So traurig|Si triste|Qué triste|Che tristezza|Que triste',
         prompt: 'The person is sad',
-        people: [['leo']],
-        setting: { colours: ['#dfe8f0', '#7a90b0'], form: 'hill' },
+        people: [{ who: 'luis', pose: 'studio', before: { colours: ['#dfe8f0', '#7a90b0'], form: 'hill' } }],
       },
       angry: {
         name: 'Grumpy|Grummelig|Grognon|De mal humor|Di cattivo umore|De mau humor',
         prompt: 'The person is angry',
-        people: [['viktor']],
-        setting: { colours: ['#ffd0b8', '#c85a4a'], form: 'rays' },
+        people: [{ who: 'marco', pose: 'studio', before: { colours: ['#ffd0b8', '#c85a4a'], form: 'rays' } }],
       },
     },
   },
@@ -138,41 +119,38 @@ export const shelves: Record<string, Shelf> = {
       beach: {
         name: 'Sunset at the beach|Sonnenuntergang am Strand|Coucher de soleil à la plage|Atardecer en la playa|Tramonto in spiaggia|Pôr do sol na praia',
         prompt: 'Two people at the beach at sunset',
-        people: [['kofi'], ['ines']],
-        setting: warm,
+        people: [{ who: 'luis' }, { who: 'anjali' }],
+        poster: 0.4,
       },
       peaks: {
         name: 'In the mountains|In den Bergen|À la montagne|En la montaña|In montagna|Nas montanhas',
         prompt: 'Two people in the mountains',
-        people: [['yuki'], ['dario']],
-        setting: blue,
+        people: [{ who: 'finn' }, { who: 'leyla' }],
+        poster: 0.4,
       },
       citynight: {
         name: 'City lights|Lichter der Stadt|Lumières de la ville|Luces de la ciudad|Luci della città|Luzes da cidade',
         prompt: 'Two people in the city at night',
-        people: [['omar'], ['priya']],
-        setting: violet,
+        people: [{ who: 'marco' }, { who: 'ella' }],
+        poster: 0.4,
       },
       meadow: {
         name: 'Flower meadow|Blumenwiese|Pré fleuri|Prado en flor|Prato fiorito|Campo florido',
         prompt: 'Two people in a meadow',
-        people: [['emil'], ['rosa']],
-        setting: fresh,
+        people: [{ who: 'nora' }, { who: 'samira' }],
+        poster: 0.4,
       },
       snowday: {
         name: 'Snow day|Schneetag|Jour de neige|Día de nieve|Giorno di neve|Dia de neve',
         prompt: 'Two people in the snow',
-        people: [['viktor'], ['lena']],
-        setting: blue,
+        people: [{ who: 'anjali' }, { who: 'finn' }],
+        poster: 0.4,
       },
       giggle: {
         name: 'Laughing together|Zusammen lachen|Rire ensemble|Reír juntos|Ridere insieme|Rir juntos',
         prompt: 'Two people laugh together',
-        people: [
-          ['sam', openMouthed],
-          ['ada', openMouthed],
-        ],
-        setting: sunny,
+        people: [{ who: 'zoe' }, { who: 'luis' }],
+        poster: 0.4,
       },
     },
   },
@@ -185,40 +163,34 @@ export const shelves: Record<string, Shelf> = {
       snowsmile: {
         name: 'First snow|Erster Schnee|Première neige|Primera nieve|Prima neve|Primeira neve',
         prompt: 'The person smiles while snow falls',
-        people: [['yuki', { costume: 'parka', clothes: ['#b8503a', '#e8d8c0'] }]],
-        setting: view('snow', 'day', 6),
+        people: [{ who: 'marco', before: view('snow', 'day', 6) }],
       },
       raindream: {
         name: 'Summer rain|Sommerregen|Pluie d’été|Lluvia de verano|Pioggia estiva|Chuva de verão',
         prompt: 'The person closes the eyes in the rain',
-        people: [['dario']],
-        setting: view('hills', 'dusk', 14),
+        people: [{ who: 'samira' }],
       },
       years: {
         name: 'Years go by|Jahre vergehen|Les années passent|Pasan los años|Passano gli anni|Os anos passam',
         prompt: 'The person grows older',
-        people: [['tom']],
-        setting: fresh,
+        people: [{ who: 'finn', face: 0.5 }],
         poster: 0.6,
       },
       groove: {
         name: 'Feel the beat|Im Takt|Dans le rythme|Siente el ritmo|Senti il ritmo|Sinta o ritmo',
         prompt: 'The person dances',
-        people: [['sam', { headwear: { kind: 'headphones', colours: ['#25c0c8', '#f04a9a'] }, glasses: null }]],
-        setting: { colours: ['#e0b8ff', '#5a3fb0'], form: 'rays' },
+        people: [{ who: 'luis' }],
       },
       nope: {
         name: 'No way!|Auf keinen Fall!|Pas question !|¡Ni hablar!|Neanche per idea!|Nem pensar!',
         prompt: 'The person shakes the head',
-        people: [['rosa']],
-        setting: pink,
+        people: [{ who: 'ella', pose: 'studio', before: fresh }],
         poster: 0.24,
       },
       thunder: {
         name: 'Thunder|Donner|Tonnerre|Trueno|Tuono|Trovão',
         prompt: 'The person is surprised by a storm',
-        people: [['omar']],
-        setting: view('hills', 'dusk', 9),
+        people: [{ who: 'nora', pose: 'outdoors', face: 0.3, before: view('hills', 'dusk', 9) }],
       },
     },
   },
@@ -232,38 +204,33 @@ export const shelves: Record<string, Shelf> = {
       closer: {
         name: 'Closer|Näher|Plus près|Más cerca|Più vicino|Mais perto',
         prompt: 'The camera comes closer',
-        people: [['ines']],
-        setting: view('sea', 'sunset', 11),
+        people: [{ who: 'finn', pose: 'outdoors', face: 0.15, y: 0.24 }],
       },
       reveal: {
         name: 'The reveal|Die Enthüllung|La révélation|La revelación|La rivelazione|A revelação',
         prompt: 'The camera moves away',
-        people: [['kofi']],
-        setting: view('canyon', 'day', 5),
+        people: [{ who: 'zoe', pose: 'outdoors', wears: ['clothes/stripes'], face: 0.15, y: 0.24 }],
       },
       orbit: {
         name: 'Orbit|Umkreisen|En orbite|En órbita|In orbita|Em órbita',
         prompt: 'The camera moves in a circle',
-        people: [['priya']],
-        setting: view('city', 'dusk', 9),
+        people: [{ who: 'luis', pose: 'outdoors', face: 0.15, y: 0.24 }],
+        poster: 0.3,
       },
       travelling: {
         name: 'Tracking shot|Kamerafahrt|Travelling|Travelling|Carrellata|Travelling',
         prompt: 'The camera pans to the right',
-        people: [['raj']],
-        setting: view('meadow', 'day', 8),
+        people: [{ who: 'nora', pose: 'outdoors', face: 0.15, y: 0.24 }],
       },
       crane: {
         name: 'Rising|Aufwärts|Vers le haut|Hacia arriba|Verso l’alto|Para cima',
         prompt: 'The camera rises',
-        people: [['mei']],
-        setting: view('hills', 'day', 25),
+        people: [{ who: 'marco', pose: 'outdoors', wears: ['clothes/red'], face: 0.15, y: 0.24 }],
       },
       sideways: {
         name: 'Passing by|Im Vorbeigehen|En passant|Al pasar|Di passaggio|De passagem',
         prompt: 'The camera moves to the left',
-        people: [['leo']],
-        setting: view('sea', 'day', 3),
+        people: [{ who: 'samira', pose: 'outdoors', face: 0.15, y: 0.24 }],
       },
     },
   },
@@ -276,39 +243,34 @@ export const shelves: Record<string, Shelf> = {
       aquarelle: {
         name: 'Watercolor smile|Aquarell-Lächeln|Sourire à l’aquarelle|Sonrisa de acuarela|Sorriso ad acquerello|Sorriso em aquarela',
         prompt: 'The person smiles in a watercolour',
-        people: [['yuki']],
-        setting: { colours: ['#dff3f7', '#6ab0c8'], form: 'hill' },
+        people: [{ who: 'ella' }],
       },
       comicface: {
         name: 'Comic hero|Comicheld|Héros de BD|Héroe de cómic|Eroe dei fumetti|Herói dos quadrinhos',
         prompt: 'The person laughs in a comic',
-        people: [['dario']],
-        setting: sunny,
+        people: [{ who: 'luis' }],
       },
       gallery: {
         name: 'In the gallery|In der Galerie|À la galerie|En la galería|In galleria|Na galeria',
         prompt: 'The person turns the head in an oil painting',
-        people: [['ines']],
-        setting: { colours: ['#f6dcc0', '#a8583a'], form: 'arch' },
+        people: [{ who: 'leyla', before: { colours: ['#f6dcc0', '#a8583a'], form: 'arch' } }],
         poster: 0.26,
       },
       noirwink: {
         name: 'Film noir|Film noir|Film noir|Cine negro|Film noir|Filme noir',
         prompt: 'The person winks in a noir film',
-        people: [['omar', { outfit: 'suit', clothes: ['#3a3a44', '#8e1b2e'] }]],
-        setting: view('city', 'dusk', 9),
+        people: [{ who: 'marco', pose: 'studio', before: view('city', 'dusk', 9) }],
       },
       neonnod: {
         name: 'Neon night|Neonnacht|Nuit néon|Noche de neón|Notte al neon|Noite neon',
         prompt: 'The person dances in neon',
-        people: [['sam']],
-        setting: violet,
+        people: [{ who: 'anjali' }],
+        poster: 0.4,
       },
       fairytale: {
         name: 'Fairy tale|Märchen|Conte de fées|Cuento de hadas|Fiaba|Conto de fadas',
         prompt: 'The person is surprised in an anime',
-        people: [['lena']],
-        setting: pink,
+        people: [{ who: 'samira' }],
       },
     },
   },
@@ -322,38 +284,32 @@ export const shelves: Record<string, Shelf> = {
       snowfall: {
         name: 'Snowfall|Schneefall|Chute de neige|Nevada|Nevicata|Neve caindo',
         prompt: 'Snow falls and the camera comes closer',
-        people: [],
-        setting: view('snow', 'day', 6),
+        place: view('snow', 'day', 6),
       },
       downpour: {
         name: 'Rain|Regen|Pluie|Lluvia|Pioggia|Chuva',
         prompt: 'Rain falls and the camera moves to the left',
-        people: [],
-        setting: view('city', 'dusk', 12),
+        place: view('city', 'dusk', 12),
       },
       mist: {
         name: 'Morning mist|Morgennebel|Brume du matin|Niebla matinal|Nebbia del mattino|Névoa da manhã',
         prompt: 'Mist and the camera comes closer',
-        people: [],
-        setting: view('hills', 'day', 14),
+        place: view('hills', 'day', 14),
       },
       tempest: {
         name: 'Thunderstorm|Gewitter|Orage|Tormenta|Temporale|Tempestade',
         prompt: 'A storm and the camera moves away',
-        people: [],
-        setting: view('sea', 'dusk', 11),
+        place: view('sea', 'dusk', 11),
       },
       goldenhour: {
         name: 'Golden hour|Goldene Stunde|Heure dorée|Hora dorada|Ora d’oro|Hora dourada',
         prompt: 'Golden-hour light and the camera pans to the right',
-        people: [],
-        setting: view('meadow', 'day', 8),
+        place: view('meadow', 'day', 8),
       },
       iceage: {
         name: 'Ice age|Eiszeit|Âge de glace|Era de hielo|Era glaciale|Era do gelo',
         prompt: 'Frosty light and the camera rises',
-        people: [],
-        setting: view('canyon', 'day', 5),
+        place: view('canyon', 'day', 5),
       },
     },
   },
