@@ -1,22 +1,31 @@
-// How well people are cut out: drawn ones, whose outline and colours are known, before places full of detail.
+// How well people are cut out: people from before a plain wall, whose outline is known, in places full of detail.
 import { groupIn } from '@server/generator/models/people'
 import { cutOutOf } from '@server/generator/models/photos'
 import { fromPixels, planesOf } from '@server/generator/pixels/picture'
-import { cast, type Name } from './content/cast'
+import sharp from 'sharp'
 import type { Place } from './content/grounds'
-import { behind, group, type Setting, shot } from './content/scene'
+import { figureOf, type Model } from './content/people'
+import { behind, type Setting } from './content/scene'
 
-const scenes: [Name, Place][] = [
-  ['maya', 'city'],
-  ['ines', 'forest'],
-  ['tom', 'meadow'],
+const scenes: [Model, Place][] = [
+  ['zoe', 'city'],
+  ['nora', 'forest'],
+  ['marco', 'meadow'],
 ]
 
 let [maskError, pixels, colourError, edgePixels] = [0, 0, 0, 0]
 for (const [name, place] of scenes) {
   const setting: Setting = { width: 900, height: 1200, colours: ['#d8e0e8', '#5a6a80'], view: { place }, soft: 2 }
   const ground = await behind(setting)
-  const truth = shot(await group([[cast[name]]]), setting)
+  const figure = await figureOf(name, 'studio', { ...setting, face: 0.36 })
+  const { width, height } = setting
+  const truth = {
+    ...{ width, height },
+    data: await sharp({ create: { width, height, channels: 4, background: '#0000' } })
+      .composite([figure])
+      .raw()
+      .toBuffer(),
+  }
   const data = new Uint8ClampedArray(truth.data.length).fill(255)
   for (let at = 0; at < data.length / 4; at++) {
     const share = truth.data[at * 4 + 3]! / 255
