@@ -318,7 +318,7 @@ export async function closeUp<Made extends Edited>(
 ): Promise<Made> {
   const { person, box } = await placedPerson(photo, point, frame)
   const made = await make(person)
-  return { ...made, picture: laidBack(onto, box, person, made.picture) }
+  return { ...made, picture: laidBack(onto, box, person.study.picture, person.face, made.picture) }
 }
 
 /** A head cut out of its photo in all its detail, for the editor's own tools; `onto` is the photo as it has become. */
@@ -363,7 +363,7 @@ export async function paintedOn(
   return result
 }
 
-interface PlacedPerson {
+export interface PlacedPerson {
   person: KnownPerson
   /** The part of the photo that the person's picture shows. */
   box: Box
@@ -428,9 +428,17 @@ async function closeStudy(photo: Picture, { centre, size }: FaceStudy, frame: Fr
   }
 }
 
-/** What changed, on the photo: the more a place changed, the less of its old detail may stay. */
-function laidBack(photo: Picture, box: Box, { study, face }: KnownPerson, after: Picture): Picture {
-  const before = study.picture
+/**
+ * What changed, on the photo: the more a place changed, the less of its old detail may stay, and none from `most` on.
+ */
+export function laidBack(
+  photo: Picture,
+  box: Box,
+  before: Picture,
+  { size }: FaceStudy,
+  after: Picture,
+  most = 0.12,
+): Picture {
   const { width, height } = before
   const [olds, news] = [planesOf(before), planesOf(after)]
   // In the dark a small difference is a large one: dark hair on dark cloth would leave its strands there.
@@ -442,8 +450,8 @@ function laidBack(photo: Picture, box: Box, { study, face }: KnownPerson, after:
   )
   const inPhoto = (values: Float32Array) =>
     (width > box.width ? reducedValues : stretchedValues)(values, width, height, box.width, box.height)
-  const around = blurred(change, width, height, Math.max(1, face.size * 0.006))
-  const kept = inPhoto(around.map((value) => smoothStep(value, 0.12, 0.02)))
+  const around = blurred(change, width, height, Math.max(1, size * 0.006))
+  const kept = inPhoto(around.map((value) => smoothStep(value, most, most / 6)))
   const planes = planesOf(photo).map((plane, channel) => {
     const [old, made] = [inPhoto(olds[channel]!), inPhoto(news[channel]!)]
     const result = plane.slice()

@@ -28,14 +28,14 @@ const wholeBrows = [
 
 /** Brows are thin: hairs of bushy ones stand far above their outline. */
 export const browsOf = (face: FaceStudy, width: number, height: number): Values[] =>
-  wholeBrows.map((brow) => areaOf(face, width, height)(brow, 1.3, 0.016))
+  wholeBrows.map((brow) => areaOf(face, width, height)(brow, 1.45, 0.016))
 
 /** All skin, also of the nose, but no brows, lips or painted lids, which would colour what lies beside them. */
 export function skinOf(face: FaceStudy, width: number, height: number): Values {
   const area = areaOf(face, width, height)
   const part = (indices: readonly number[], by: number) => area(indices, by, 0.012)
   const features = merged(
-    ...[part(leftEye, 1.9), part(rightEye, 1.9), ...wholeBrows.map((brow) => part(brow, 1.4)), part(lips, 1.1)],
+    ...[part(leftEye, 1.9), part(rightEye, 1.9), ...wholeBrows.map((brow) => part(brow, 1.55)), part(lips, 1.1)],
   )
   return combine(part(oval, 0.97), features, (inside, feature) => inside * (1 - feature))
 }

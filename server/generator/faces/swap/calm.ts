@@ -20,13 +20,15 @@ export function calmed({ picture, face, covered, beard }: Head): Picture {
   ).map((value, at) => value * (1 - covered[at]!))
   const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
   const [near, wide] = [even(skin, 0.07), even(skin, 0.2)]
+  // Right beside a dark brow all skin stands out.
+  const plain = even(skin, 0.012).map((value) => smoothStep(value, 0.9, 0.99))
   return mapPlanes(picture, (plane) => {
     const known = product(plane, skin)
     const [close, broad, soft] = [even(known, 0.07), even(known, 0.2), even(plane, 0.012)]
     return plane.map((value, at) => {
       const closely = smoothStep(near[at]!, 0.1, 0.5)
       const light = mix(broad[at]! / (wide[at]! + 1e-4), close[at]! / (near[at]! + 1e-4), closely)
-      const pores = clamp(value - soft[at]!, -0.03, 0.03) * skin[at]!
+      const pores = clamp(value - soft[at]!, -0.03, 0.03) * plain[at]!
       return mix(value, clamp(light + pores), area[at]!)
     })
   })

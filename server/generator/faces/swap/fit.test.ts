@@ -1,7 +1,7 @@
 import { canon } from '@server/generator/characters/face'
 import { place } from '@server/generator/faces/landmarks'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
-import { fittedOnto, gazeOnto } from '@server/generator/faces/swap/fit'
+import { fittedOnto, gazeOnto, stiffAroundEyes } from '@server/generator/faces/swap/fit'
 import { expect, it } from 'vitest'
 
 type Place = readonly [number, number, number]
@@ -76,4 +76,18 @@ it('lets nobody squint who looked aside: both eyes look where the head looked', 
     const iris = irises.find((pair) => pair.from.x === from.at(index).x)!
     expect(iris.to.x).toBeCloseTo(to.at(index).x, 1)
   }
+})
+
+it('leaves the eyes of a face with glasses their distances, however broad the head is', () => {
+  const broad = faceWith(([x, y, z]) => [x * 1.3, y, z])
+  const places = stiffAroundEyes(plain, fittedOnto(plain, broad))
+  const away = (at: (index: number) => { x: number; y: number }, one: number, other: number) =>
+    Math.hypot(at(one).x - at(other).x, at(one).y - at(other).y)
+  const scales = [
+    [33, 263],
+    [33, 133],
+    [105, 334],
+    [159, 6],
+  ].map(([one, other]) => away((index) => places[index]!, one!, other!) / away(plain.at, one!, other!))
+  expect(Math.max(...scales) / Math.min(...scales)).toBeLessThan(1.01)
 })

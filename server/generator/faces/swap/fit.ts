@@ -1,7 +1,7 @@
 import { featuresOf, mirrorPlaces } from '@server/generator/characters/fitted'
 import { centreOf, lips, mouth, oval } from '@server/generator/faces/landmarks'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
-import type { Point } from '@server/generator/pixels/warp'
+import { apply, fitted, type Point } from '@server/generator/pixels/warp'
 import { placesOn, poseOf } from '@server/generator/portraits/pose'
 import { minus, plus, times, type Vec } from '@server/generator/render/vector'
 import { irises } from '@/engine/vision/faceDetails'
@@ -12,25 +12,20 @@ import { clamp, mix, smoothStep } from '@/platform/numbers'
  * outline; `keepsMouth` leaves it all below the nose, too.
  */
 export function fittedOnto(from: FaceStudy, to: FaceStudy, keepsMouth = false): Point[] {
-  const [own, there] = [featuresOf(from.landmarks), featuresOf(to.landmarks)]
-  const { axes, scale } = poseOf(to.landmarks)
-  const inPhoto = ([x, y, z]: Vec): Point => {
-    const [across, up] = plus(plus(times(axes[0], x), times(axes[1], y)), times(axes[2], z))
-    return { x: across * scale, y: -up * scale }
-  }
+  const inPhoto = projectionOf(to)
+  const wished = shapedAs(from, to)
   const awayFrom = (outline: readonly number[], { x, y }: Point) =>
     Math.min(...outline.map((index) => Math.hypot(to.at(index).x - x, to.at(index).y - y))) / to.size
-  const straight = placesOn(poseOf(from.landmarks), from.landmarks)
+  const straight = evened(placesOn(poseOf(from.landmarks), from.landmarks))
   // On a broad head the features of a narrow face would sit in the middle of it like a mask.
   const widthOf = (places: readonly Vec[]) => places[454]![0] - places[234]![0] + places[397]![0] - places[172]![0]
   const larger = clamp((widthOf(placesOn(poseOf(to.landmarks), to.landmarks)) / widthOf(straight)) ** 0.85, 0.9, 1.2)
   const nose = to.at(195)
-  const places = own.map((feature, index) => {
+  const places = wished.map((own, index) => {
     const point = to.at(index)
     const inside = smoothStep(awayFrom(oval, point), 0.02, 0.2)
     const share = ownShare * inside
-    const away = inPhoto(minus(feature, there[index]!))
-    const place = { x: point.x + away.x * share, y: point.y + away.y * share }
+    const place = { x: mix(point.x, own.x, share), y: mix(point.y, own.y, share) }
     const scale = mix(1, larger, inside)
     return { x: nose.x + (place.x - nose.x) * scale, y: nose.y + (place.y - nose.y) * scale }
   })
@@ -51,6 +46,49 @@ export function fittedOnto(from: FaceStudy, to: FaceStudy, keepsMouth = false): 
     const share = smoothStep(awayFrom(around, to.at(index)), 0.15, 0.03)
     const away = inPhoto(times(minus(straight[index]!, centre), larger))
     return { x: mix(place.x, middle.x + away.x, share), y: mix(place.y, middle.y + away.y, share) }
+  })
+}
+
+/** What a turned head bends to one side comes back; little is left of a crooked mouth. */
+const evened = (places: readonly Vec[]): Vec[] =>
+  places.map((place, index) => {
+    const [x, y, z] = places[mirrorPlaces[index]!]!
+    return plus(times(place, 0.5 + crooked / 2), times([-x, y, z], 0.5 - crooked / 2))
+  })
+const crooked = 0.3
+
+/** Turns a way on the head into one in its photo. */
+function projectionOf({ landmarks }: FaceStudy): (way: Vec) => Point {
+  const { axes, scale } = poseOf(landmarks)
+  return ([x, y, z]) => {
+    const [across, up] = plus(plus(times(axes[0], x), times(axes[1], y)), times(axes[2], z))
+    return { x: across * scale, y: -up * scale }
+  }
+}
+
+/** Where the landmarks of the one would lie if their whole head were there, turned as the other's is. */
+export function shapedAs(from: FaceStudy, to: FaceStudy): Point[] {
+  const [own, there] = [featuresOf(from.landmarks), featuresOf(to.landmarks)]
+  const inPhoto = projectionOf(to)
+  return own.map((feature, index) => {
+    const [point, away] = [to.at(index), inPhoto(minus(feature, there[index]!))]
+    return { x: point.x + away.x, y: point.y + away.y }
+  })
+}
+
+/** Glasses don't bend: around the eyes a face that brings some keeps its proportions. */
+export function stiffAroundEyes(from: FaceStudy, places: readonly Point[]): Point[] {
+  const around = eyes.flatMap(({ outer, inner, lids }) => [outer, inner, ...lids])
+  const map = fitted(
+    around.map(from.at),
+    around.map((index) => places[index]!),
+  )
+  const middle = centreOf(around.map(from.at))
+  return places.map((place, index) => {
+    const point = from.at(index)
+    const below = ((point.x - middle.x) * from.down.x + (point.y - middle.y) * from.down.y) / from.size
+    const [share, stiff] = [smoothStep(Math.abs(below), 0.38, 0.2), apply(map, point)]
+    return { x: mix(place.x, stiff.x, share), y: mix(place.y, stiff.y, share) }
   })
 }
 
@@ -109,11 +147,15 @@ export function gazeOnto(from: FaceStudy, to: FaceStudy, places: Point[]): { fro
   // Eyes look the same way, and each pair has its own distance: measured one by one they would squint.
   const [own, there] = [from, to].map((face) => eyes.map((eye) => along(face, eye))) as [Look[], Look[]]
   const asideIn = ([left, right]: Look[]) => (left!.share - right!.share) / 2
-  const aside = clamp(asideIn(there) - asideIn(own), -0.25, 0.25)
+  const aside = clamp(asideIn(there) - asideIn(own), -0.5, 0.5)
+  // A turned head moves both irises towards one corner or the other.
+  const middleIn = ([left, right]: Look[]) => (left!.share + right!.share) / 2
+  const usual = middleIn(there)
+  const back = clamp(middleIn(own), usual - 0.02, usual + 0.02) - middleIn(own)
   return eyes.flatMap((eye, index) => {
     const { outer, inner, iris, rim } = eye
     const { below, width, share: before } = own[index]!
-    const share = before + (index ? -aside : aside)
+    const share = before + back + (index ? -aside : aside)
     const [start, end] = [places[outer]!, places[inner]!]
     const [x, y] = [end.x - start.x, end.y - start.y]
     const middle = { x: start.x + x * share - y * below, y: start.y + y * share + x * below }

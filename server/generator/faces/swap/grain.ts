@@ -1,7 +1,7 @@
 import { mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
 import { randomFrom } from '@server/generator/pixels/random'
 import { blurred, combine, luminanceOf } from '@server/generator/pixels/values'
-import { clamp } from '@/platform/numbers'
+import { clamp, mix } from '@/platform/numbers'
 
 /** As sharp and as grainy as the photo that it comes into. */
 export function asFine(picture: Picture, like: Picture, mask: Values): Picture {
@@ -10,15 +10,18 @@ export function asFine(picture: Picture, like: Picture, mask: Values): Picture {
     const light = luminanceOf(one)
     const fine = combine(light, blurred(light, width, height, spread), (value, soft) => value - soft)
     // The middle one: brows and lashes are sharp in any photo.
-    const some = fine.filter((_, at) => mask[at]! > 0.9 && at % 3 === 0).map(Math.abs)
+    const some = fine.filter((_, at) => mask[at]! > 0.9 && at % 11 === 0).map(Math.abs)
     return { fine, amount: some.sort()[some.length >> 1] ?? 0 }
   }
   // A small head that was enlarged has no detail of several sizes.
   for (const spread of [2.5, 1]) {
     const [here, there] = [detailOf(picture, spread), detailOf(like, spread)]
-    if (here.amount <= there.amount * 1.25) continue
-    const share = clamp(1 - there.amount / here.amount, 0, 0.75)
-    picture = mapPlanes(picture, (plane) => combine(plane, here.fine, (value, fine) => clamp(value - fine * share)))
+    // Eyes and brows stay as sharp as they are: skin alone gets pores, and most of all loses its noise.
+    const less = here.amount > there.amount * 1.25 ? clamp(1 - there.amount / here.amount, 0, 0.75) : 0
+    const more = there.amount > here.amount * 1.1 ? clamp(there.amount / (here.amount + 1e-4) - 1, 0, 0.5) : 0
+    if (!less && !more) continue
+    const shares = mask.map((value) => more * value - less * mix(0.4, 1, value))
+    picture = mapPlanes(picture, (plane) => plane.map((value, at) => clamp(value + here.fine[at]! * shares[at]!)))
   }
   const [here, there] = [detailOf(picture, 1), detailOf(like, 1)]
   if (there.amount < 0.004 || there.amount < here.amount * 1.25) return picture

@@ -1,15 +1,18 @@
+import { longestShaved } from '@server/generator/faces/beard'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { leftBrow, leftEye, lips, oval, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
 import type { OwnBeard } from '@server/generator/faces/ownBeard'
 import type { SeenParts } from '@server/generator/faces/seenParts'
-import type { FaceStudy } from '@server/generator/faces/study'
+import { shaved } from '@server/generator/faces/shaving'
+import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
 import { belowOf } from '@server/generator/faces/swap/areas'
 import { mirrored } from '@server/generator/faces/swap/fit'
 import { bareSkinBehind } from '@server/generator/faces/swap/spectacles'
-import { mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
+import { blended } from '@server/generator/pixels/blend'
+import { cropped, cutValues, mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { blurred, combine, merged, product } from '@server/generator/pixels/values'
-import { mix, smoothStep } from '@/platform/numbers'
+import { mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** What a swap has to know of a head, whether its face is taken or makes room for another one. */
 export interface Head {
@@ -21,16 +24,40 @@ export interface Head {
   beard: Values
   /** Skin that glasses hid: nobody knows its folds and gleams. */
   guessed: Values
+  /** Glasses that a face takes along. */
+  glasses: Values
 }
 
-/** A face comes with its beard, but without glasses. */
-export async function takenHead(person: KnownPerson): Promise<Head> {
+/** All masks of a head, each changed in the same way. */
+export const masksOf = ({ covered, beard, guessed, glasses }: Head, work: (mask: Values) => Values) => ({
+  ...{ covered: work(covered), beard: work(beard), guessed: work(guessed), glasses: work(glasses) },
+})
+
+/** A face comes with its beard, and with its glasses where no others are in their place. */
+export async function takenHead(person: KnownPerson, withGlasses: boolean): Promise<Head> {
   const [parts, { eyeWear, beard }] = [await person.parts(), await person.appearance()]
+  if (eyeWear && withGlasses) {
+    const { picture } = person.study
+    const head = takenFrom(picture, person.face, parts, eyeWear.mask, beard)
+    const { width, height } = picture
+    const frame = blurred(eyeWear.mask, width, height, person.face.size * 0.006).map((value) =>
+      smoothStep(value, 0.05, 0.4),
+    )
+    return { ...head, picture: blended(head.picture, picture, frame), guessed: nothingIn(picture), glasses: frame }
+  }
   const filled = await person.withoutGlasses()
   const { picture, guessed } = eyeWear
     ? bareSkinBehind(filled, person.face, eyeWear.mask, parts.facial)
     : { picture: filled, guessed: nothingIn(filled) }
-  return { ...takenFrom(picture, person.face, parts, eyeWear?.mask, beard), guessed }
+  return { ...takenFrom(picture, person.face, parts, eyeWear?.mask, beard), guessed, glasses: nothingIn(filled) }
+}
+
+/** Lips and teeth between cheeks are as much of the face as these, whatever a laugh is taken for. */
+function withMouth({ width, height }: Picture, { landmarks, size }: FaceStudy, facial: Values): Values {
+  const part = (by: number) => filled(width, height, grown(pointsAt(landmarks, lips), by), size * 0.01)
+  const mouth = part(1.15)
+  const around = combine(part(1.7), mouth, (wide, inner) => wide * (1 - inner))
+  return sumOf(product(around, facial)) > sumOf(around) * 0.75 ? merged(facial, mouth) : facial
 }
 
 function takenFrom(
@@ -39,7 +66,7 @@ function takenFrom(
   { facial, hair, things }: Shown,
   glasses?: Values,
   beard?: Pick<OwnBeard, 'hairs'> | null,
-): Omit<Head, 'guessed'> {
+): Omit<Head, 'guessed' | 'glasses'> {
   const { width, height } = picture
   const worn = glasses ? combine(things, glasses, (value, own) => value * (1 - own)) : besideEyes(picture, face, things)
   // Beside locks lie single hairs and the shade that they throw.
@@ -58,7 +85,8 @@ function takenFrom(
       inside(oval).map((value, at) => value * smoothStep(below(at), 0.12, 0.2)),
     )
   // Right beside its outline a face has the colour of what lies behind it.
-  const whole = glasses ? merged(facial, glasses) : facial
+  const seen = withMouth(picture, face, facial)
+  const whole = glasses ? merged(seen, glasses) : seen
   // What took the place of a frame is as good as seen.
   const behindGlasses =
     glasses && blurred(glasses, width, height, face.size * 0.02).map((value) => smoothStep(value, 0.02, 0.1))
@@ -89,7 +117,7 @@ function withoutStrands(picture: Picture, face: FaceStudy, hair: Values, beard =
   // Lashes and the lines around an eye would darken its lids.
   const skin = merged(part(leftEye, 1.6), part(rightEye, 1.6), hair, features).map((value) => 1 - value)
   const beside = blurred(hair, width, height, size * 0.05).map(
-    (value, at) => smoothStep(value, 0.02, 0.15) * (1 - features[at]!),
+    (value, at) => smoothStep(value, 0.06, 0.25) * (1 - features[at]!),
   )
   const even = (values: Values, spread: number) => blurred(values, width, height, size * spread)
   const [near, wide] = [even(skin, 0.035), even(skin, 0.08)]
@@ -105,10 +133,21 @@ function withoutStrands(picture: Picture, face: FaceStudy, hair: Values, beard =
   })
 }
 
-/** Glasses belong to a head as its hair does. */
-export async function wearingHead(person: KnownPerson): Promise<Head> {
+/** Behind a long beard are throat and clothes that nobody has seen: it stays, and the mouth in it. */
+const isShaved = async (person: KnownPerson): Promise<boolean> => (await person.beard()).below <= longestShaved
+
+/** A new face brings its own beard or none: the old one makes room. */
+export async function shavenHead(person: KnownPerson): Promise<Picture> {
+  const { study, face } = person
+  if (!(await person.appearance()).beard || !(await isShaved(person))) return study.picture
+  return shaved(study, face, await person.parts(), 1, await person.beard())
+}
+
+/** Glasses belong to a head as its hair does; `picture` may show its skin in another colour. */
+export async function wearingHead(person: KnownPerson, picture: Picture): Promise<Head> {
   const { eyeWear, beard } = await person.appearance()
-  return wearingFrom(person.study.picture, person.face, await person.parts(), eyeWear?.mask, beard?.hairs)
+  const head = wearingFrom(picture, person.face, await person.parts(), eyeWear?.mask, beard?.hairs)
+  return (await isShaved(person)) ? { ...head, beard: nothingIn(picture) } : head
 }
 
 function wearingFrom(
@@ -122,14 +161,14 @@ function wearingFrom(
   const frame = glasses && blurred(glasses, width, height, face.size * 0.006)
   const things = besideEyes(picture, face, parts.things)
   const bare = merged(
-    parts.facial.map((value, at) => value * (1 - parts.hair[at]!)),
+    withMouth(picture, face, parts.facial).map((value, at) => value * (1 - parts.hair[at]!)),
     beard,
   )
   const covered = bare.map((value, at) => {
     const rim = frame ? smoothStep(frame[at]!, 0.05, 0.4) : 0
     return 1 - value * (1 - things[at]!) * (1 - rim)
   })
-  return { picture, face, covered, beard, guessed: nothingIn(picture) }
+  return { picture, face, covered, beard, guessed: nothingIn(picture), glasses: nothingIn(picture) }
 }
 
 type Shown = Pick<SeenParts, 'facial' | 'hair' | 'things'>
@@ -142,13 +181,31 @@ function besideEyes({ width, height }: Picture, face: FaceStudy, values: Values)
   return combine(values, merged(...eyes), (value, eye) => value * (1 - eye))
 }
 
+/** As much of a head as a new face, its jaw and the light on them reach: the rest of its picture would only take time. */
+export function closely(whole: Head): { head: Head; x: number; y: number } {
+  const { picture, face } = whole
+  const { centre, size } = face
+  const [x, y] = [Math.max(0, Math.floor(centre.x - size)), Math.max(0, Math.floor(centre.y - size * 0.95))]
+  const width = Math.min(picture.width, Math.ceil(centre.x + size)) - x
+  const height = Math.min(picture.height, Math.ceil(centre.y + size * 1.2)) - y
+  const cut = (values: Values) => cutValues(values, picture.width, picture.height, x, y, width, height)
+  const landmarks = face.landmarks.map((value, at) => value - [x, y, 0][at % 3]!)
+  const head = {
+    picture: cropped(picture, x, y, width, height),
+    face: faceStudy(landmarks, face.clear),
+    ...masksOf(whole, cut),
+  }
+  return { head, x, y }
+}
+
 /** Seen in a mirror, a head that looks to the other side looks to this one. */
-export function inMirror({ picture, face, covered, beard, guessed }: Head): Head {
+export function inMirror(head: Head): Head {
+  const { picture, face } = head
   const { width } = picture
   const flip = (values: Values) => values.map((_, at) => values[at + width - 1 - 2 * (at % width)]!)
   return {
     picture: mapPlanes(picture, flip),
     face: mirrored(face, width),
-    ...{ covered: flip(covered), beard: flip(beard), guessed: flip(guessed) },
+    ...masksOf(head, flip),
   }
 }

@@ -8,11 +8,19 @@ import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /**
  * A whole face, with its own shades, in the light of another one that lies in the same places; `mask` is where it will be
- * seen. Hairs, lips and skin all take the same light: nothing has to tell them apart, so nothing leaves a patch.
+ * seen, and `calm` shows the other one without its features. Hairs, lips and skin all take the same light: nothing has to
+ * tell them apart, so nothing leaves a patch.
  */
-export function inLightOf(picture: Picture, face: FaceStudy, old: Picture, meeting: Meeting, mask: Values): Picture {
+export function inLightOf(
+  picture: Picture,
+  face: FaceStudy,
+  old: Picture,
+  meeting: Meeting,
+  mask: Values,
+  calm = old,
+): Picture {
   const { width, height } = picture
-  const [here, there] = lampsOn(picture, old, face, meeting, mask)
+  const [here, there] = lampsOn(picture, calm, face, meeting, mask)
   const [light, lightThere] = [luminanceOf(picture), luminanceOf(old)]
   const bare = product(meeting.shown, meeting.there)
   const area = areaOf(face, width, height)
@@ -38,31 +46,27 @@ export function inLightOf(picture: Picture, face: FaceStudy, old: Picture, meeti
     Values,
     Values,
   ]
-  const shades = clamp(spreadOn(softThere, there.level) / spreadOn(soft, here.level), 0.35, 1)
-  const lines = clamp((1.2 * spreadOn(lightThere, softThere)) / spreadOn(light, soft), 0.35, 1)
+  const shades = clamp(spreadOn(softThere, there.level) / spreadOn(soft, here.level), 0.5, 1)
+  const lines = clamp((1.2 * spreadOn(lightThere, softThere)) / spreadOn(light, soft), 0.7, 1)
   // Brows and nostrils are dark on anybody.
   const features = Math.max(0.75, Math.sqrt(shades)) * brighter ** -0.3
   const gleams = brighter ** -0.7
-  const huesOn = (one: Picture, sum: Values, lit: LitSkin) =>
-    planesOf(one).map((plane, channel) => {
-      const hues = plane.map((value, at) =>
-        Math.log((value + 0.01) / (sum[at]! * tintOn(lit, channel, at, sum[at]!) + 0.01)),
-      )
-      return statisticsOf(hues, skin).spread
-    })
-  const huesHere = huesOn(picture, light, here)
-  const hueDepth = clamp(
-    Math.min(...huesOn(old, lightThere, there).map((hues, channel) => hues / huesHere[channel]!)),
-    0.3,
-    1,
-  )
   const isGrey = isColourless(picture, bare)
 
-  const whitest =
-    lightThere
-      .filter((_, at) => eyes[at]! > 0.8)
-      .sort()
-      .at(-20) ?? 0.7
+  // The whites of eyes tell how bright it is, whatever skin is around them.
+  const brightestIn = (one: Values, part: Values, rank: number) => {
+    const seen = one.filter((_, at) => part[at]! > 0.8).sort()
+    return (seen[Math.floor(seen.length * rank)] ?? 0.6) + 0.02
+  }
+  const whites = brightestIn(lightThere, eyes, 0.9) / brightestIn(light, eyes, 0.9)
+  const lamp = clamp(
+    Math.sqrt((whites * statisticsOf(there.level, skin).mean) / (statisticsOf(here.level, skin).mean + 0.01)),
+    0.25,
+    1.15,
+  )
+  const whitest = brightestIn(lightThere, eyes, 0.98)
+  const gleam = brightestIn(lightThere, product(meeting.there, skinOf(face, width, height)), 0.98) * 1.05
+  const brightTeeth = brightestIn(light, teeth, 0.95)
   // All but what has a colour of its own.
   const plain = merged(area(leftEye, 1.5), area(rightEye, 1.5), ...browsOf(face, width, height), lip).map(
     (value) => 1 - value,
@@ -81,24 +85,29 @@ export function inLightOf(picture: Picture, face: FaceStudy, old: Picture, meeti
     const fine = mix(mix(features, 1, inside), lines, plain[at]!)
     const most = mix(4, strongest, plain[at]! * meeting.shown[at]! * (1 - holes[at]!))
     const lit = to * Math.exp(most * Math.tanh((broad * depth) / most) + Math.log(bright / (soft[at]! + 0.005)) * fine)
-    const seen = bright * clamp(Math.sqrt(to / from), 0.6, 1.15)
-    const whiter = Math.max(whitest, 1.5 * to) * (1 - 0.12 * teeth[at]!)
+    const whiter = Math.max(whitest, 1.6 * to) * (1 - 0.04 * teeth[at]!)
+    // Each tooth has its own light: all of it has to stay below the brightest.
+    const seen = bright * (teeth[at]! > eyes[at]! ? Math.min(lamp * 1.2, (0.95 * whiter) / brightTeeth) : lamp)
     const white = seen / (1 + (seen / whiter) ** 6) ** (1 / 6)
-    const value = mix(lit, white, inside)
+    // No skin gleams more than the head's own.
+    const dull = lit / (1 + (lit / gleam) ** 8) ** (1 / 8)
+    const value = mix(mix(lit, dull, meeting.shown[at]!), white, inside)
     // Dark hairs have hardly any colour of their own.
-    // A gleam on lips has the colour of the lamp.
-    const gleaming = lip[at]! * smoothStep(shade, 0.95, 1.3)
-    const hueShare = Math.min(hueDepth, mix(0.4, 1, smoothStep(shade, 0.3, 0.7))) * (1 - 0.8 * gleaming)
+    const hueShare = mix(0.4, 1, smoothStep(shade, 0.3, 0.7))
     // Strands of hair before lids and brows are as loud as lipstick.
     const loudest = mix(mix(0.15, 0.03, plain[at]!), 1, lip[at]!)
     const [low, high] = teeth[at]! > eyes[at]! ? toothTints : irisTints
     const colour = planes.map((plane, channel) => {
       const [tint, tintThere] = [tintOn(here, channel, at, bright), tintOn(there, channel, at, value)]
       const hue = (plane[at]! + 0.005) / bright
-      const off = isGrey ? Math.log(mix(1, lipTint[channel]!, lip[at]!)) : Math.log(hue / tint) * hueShare
+      const own = isGrey ? Math.log(mix(1, lipTint[channel]!, lip[at]!)) : Math.log(hue / tint) * hueShare
+      // Lips are redder than skin: a violet or green one is the light of that photo.
+      const off = mix(own, clamp(own, lipHues[0][channel], lipHues[1][channel]), lip[at]!)
       const onSkin = tintThere * Math.exp(loudest * Math.tanh(off / loudest))
       const within = clamp(isGrey ? 1 : hue * Math.sqrt(tintThere / tint), low[channel], high[channel])
-      return value * mix(onSkin, within, inside)
+      // The white of an eye has no colour, whatever lamp was there.
+      const plainly = mix(within, 1, 0.7 * eyes[at]! * smoothStep(value / whiter, 0.45, 0.8))
+      return value * mix(onSkin, plainly, inside)
     })
     // Nothing burns out.
     const top = Math.max(...colour)
@@ -111,7 +120,7 @@ export function inLightOf(picture: Picture, face: FaceStudy, old: Picture, meeti
 }
 
 /** A bare lamp throws shades and gleams that no nose has in softer light. */
-const strongest = 0.3
+const strongest = 0.45
 
 /** The colour that skin of some brightness has at a place, as shares of that. */
 const tintOn = ({ palette, tints }: LitSkin, channel: number, at: number, light: number): number =>
@@ -119,6 +128,12 @@ const tintOn = ({ palette, tints }: LitSkin, channel: number, at: number, light:
 
 /** How lips differ from the skin around them. */
 const lipTint = [1.07, 0.95, 0.97] as const
+
+/** How far the colours of lips go from those of the skin around them, painted ones too. */
+const lipHues = [
+  [0, -0.9, -0.7],
+  [0.6, 0, 0.05],
+] as const
 
 /** The least and the most of each colour: by a flash and behind lenses eyes turn red, but no iris is. */
 const irisTints = [
@@ -128,8 +143,8 @@ const irisTints = [
 
 /** Teeth are yellow or white, but never blue. */
 const toothTints = [
-  [1, 0.5, 0.4],
-  [2, 1.02, 1],
+  [1.03, 0.5, 0.4],
+  [2, 1.01, 0.92],
 ] as const
 
 /** Old photos, and new ones that look like them. */

@@ -10,25 +10,31 @@ const face = faceStudy(
   Float32Array.from(canon.points.flatMap(([x, y, z]) => [side / 2 + x * 12, side / 2 - y * 12, -z * 12])),
 )
 
-const headOf = (bright: number, isHidden: (x: number) => boolean): Head => ({
+const headOf = (bright: number, isHidden: (x: number) => boolean, mark = 0): Head => ({
   picture: emptyPicture(side, side, [bright, bright, bright]),
   face,
   covered: Float32Array.from({ length: side * side }, (_, at) => (isHidden(at % side) ? 1 : 0)),
   beard: new Float32Array(side * side),
-  guessed: new Float32Array(side * side),
+  guessed: new Float32Array(side * side).fill(mark),
+  glasses: new Float32Array(side * side),
 })
 
 it('takes the side that locks hide from the other one, but no mouth in two halves', () => {
   const hidden = headOf(0.3, (x) => x < side / 2 - 42)
-  const { picture, covered } = wholeOf(hidden, () => headOf(0.7, (x) => x > side / 2 + 42))
-  const brightAt = (index: number) => {
+  const { picture, covered, guessed } = wholeOf(hidden, () => headOf(0.7, (x) => x > side / 2 + 42, 1))
+  const valueAt = (values: Float32Array, index: number) => {
     const { x, y } = face.at(index)
-    return picture.red[Math.round(y) * side + Math.round(x)]
+    return values[Math.round(y) * side + Math.round(x)]
   }
-  // The eyes, the cheeks' outer ends, and the mouth with both of its corners.
-  expect([33, 263].map(brightAt)).toEqual([expect.closeTo(0.7, 1), expect.closeTo(0.3, 1)])
-  expect([192, 416].map(brightAt)).toEqual([expect.closeTo(0.7, 1), expect.closeTo(0.3, 1)])
-  for (const index of [13, 61, 291]) expect(brightAt(index)).toBeCloseTo(0.3, 1)
+  // The outer ends of the eyes and of the cheeks, and the mouth with both of its corners.
+  for (const [index, mark] of [
+    ...[33, 192].map((one) => [one, 1]),
+    ...[263, 416, 13, 61, 291].map((one) => [one, 0]),
+  ]) {
+    expect(valueAt(guessed, index!)).toBeCloseTo(mark!, 1)
+    // It comes in the light of what it joins.
+    expect(valueAt(picture.red, index!)).toBeCloseTo(0.3, 0)
+  }
   const { x, y } = face.at(33)
   expect(covered[Math.round(y) * side + Math.round(x)]).toBeLessThan(0.05)
 })

@@ -3,7 +3,7 @@ import type { FaceStudy } from '@server/generator/faces/study'
 import { areaOf, belowOf, newFaceArea, skinOf } from '@server/generator/faces/swap/areas'
 import type { Head } from '@server/generator/faces/swap/head'
 import { blended } from '@server/generator/pixels/blend'
-import { planesOf, type Values } from '@server/generator/pixels/picture'
+import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled } from '@server/generator/pixels/shapes'
 import { blurred, combine, luminanceOf, merged, product, statisticsOf } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
@@ -16,8 +16,8 @@ import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 export function evenlyLit(laid: Head, mirror: () => Head): Head {
   const { picture, face, covered } = laid
   const { width, height } = picture
-  // No beard is the same on both sides: hairs would pass for a shade.
-  if (sumOf(laid.beard) > face.size ** 2 * 0.01) return laid
+  // No beard is the same on both sides, and no glasses: hairs and frames would pass for a shade.
+  if (sumOf(laid.beard) + sumOf(laid.glasses) > face.size ** 2 * 0.01) return laid
   const skin = combine(skinOf(face, width, height), covered, (value, hides) => value * (1 - hides))
   const light = luminanceOf(picture)
   const halves = [-1, 1].map(
@@ -54,12 +54,12 @@ export function evenlyLit(laid: Head, mirror: () => Head): Head {
   })
   const lightBeside = even(luminanceOf(other.picture), 0.015)
   const [red, green, blue] = planesOf(picture).map((plane, channel) => {
-    // Deep shades have hardly any colour of their own left, or a wrong one.
+    // Shades have hardly any colour of their own left, or a wrong one.
     const beside = even(planesOf(other.picture)[channel]!, 0.015)
     return plane.map((value, at) => {
       const bright = light[at]! * ridged[at]!
       const hue = (beside[at]! + 0.002) / (lightBeside[at]! + 0.002)
-      return clamp(mix(value * ridged[at]!, bright * hue, smoothStep(ridged[at]!, 1.1, 1.6)))
+      return clamp(mix(value * ridged[at]!, bright * hue, smoothStep(ridged[at]!, 1.02, 1.2)))
     })
   }) as [Values, Values, Values]
   return { ...laid, picture: { width, height, red, green, blue } }
@@ -95,14 +95,14 @@ export function wholeOf(laid: Head, mirror: () => Head): Head {
     if (Math.max(left, right) < most || Math.min(left, right) > Math.max(left, right) * 0.6) return []
     return [sides[left > right ? 0 : 1]!]
   }
-  const features = hiddenSide(covered, upper, merged(...eyes, ...brows), 0.12, 0)
+  const features = hiddenSide(covered, upper, merged(...eyes, ...brows), 0.12, 0.07)
   const taken = merged(
     blurred(covered, width, height, face.size * 0.02).map(
       (value, at) => smoothStep(value, 0.02, 0.3) * (1 - other.covered[at]!),
     ),
     // A nose, a mouth or a chin in two halves would be seen.
     ...(features.length ? features : hiddenSide(dark, upper, inside, 0.08, 0.22)),
-    ...hiddenSide(dark, lower, inside, 0.08, 0.22),
+    ...hiddenSide(dark, lower, inside, 0.08, 0.3),
   )
   return laidTogether(laid, other, taken)
 }
@@ -116,12 +116,34 @@ export function withNearHalf(laid: Head, mirror: () => Head, farSide: number): H
 function laidTogether(laid: Head, other: Head, taken: Values): Head {
   const both = (one: Values, two: Values) => one.map((value, at) => mix(value, two[at]!, taken[at]!))
   return {
-    picture: blended(laid.picture, other.picture, taken),
+    picture: blended(laid.picture, inLightBeside(laid, other, taken), taken),
     face: laid.face,
     covered: both(laid.covered, other.covered),
     beard: both(laid.beard, other.beard),
     guessed: both(laid.guessed, other.guessed),
+    glasses: both(laid.glasses, other.glasses),
   }
+}
+
+/** Each side of a face has its own light: where a part of the other one is laid in, it takes on the light around it. */
+function inLightBeside(laid: Head, other: Head, taken: Values): Picture {
+  const { picture, face } = laid
+  const { width, height } = picture
+  const skin = skinOf(face, width, height)
+  const known = skin.map((value, at) => value * (1 - taken[at]!) * (1 - laid.covered[at]!) * (1 - other.covered[at]!))
+  const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
+  const near = even(known, 0.05)
+  const own = planesOf(picture)
+  const [red, green, blue] = planesOf(other.picture).map((plane, channel) => {
+    const [from, to] = [product(plane, known), product(own[channel]!, known)]
+    const gainOf = (spread: number) =>
+      combine(even(to, spread), even(from, spread), (value, before) => (value + 1e-3) / (before + 1e-3))
+    const [close, broad] = [gainOf(0.05), gainOf(0.2)]
+    return plane.map((value, at) =>
+      clamp(value * clamp(mix(broad[at]!, close[at]!, smoothStep(near[at]!, 0.05, 0.4)), 0.5, 2)),
+    )
+  }) as [Values, Values, Values]
+  return { width, height, red, green, blue }
 }
 
 /** Between eyes and mouth the shade of locks lies beside the cheeks. */

@@ -22,6 +22,7 @@ const headWith = (yaw: number, pitch: number) =>
   ({
     turn: yaw / 60,
     photoSize: 200,
+    appearance: async () => ({ eyeWear: null, beard: null }),
     headTurn: () => ({ yaw, pitch, roll: 0 }),
     study: { light: new Float32Array(9).fill(0.7) },
     parts: async () => ({ skin: new Float32Array(9).fill(1) }),
@@ -31,12 +32,15 @@ const headWith = (yaw: number, pitch: number) =>
 it.each([
   ['both look into the camera', [4, -8], [-3, 2], undefined],
   ['they look to different sides', [18, 0], [-20, 0], undefined],
-  ['the face is turned, but its near half shows all', [22, -5], [2, 0], undefined],
-  ['the head is turned far more than the face', [2, 0], [20, 0], 'head_turned'],
-  ['the head looks down', [2, 0], [5, -24], 'head_turned'],
-  ['the face is seen from below', [-1, 8], [4, -7], 'face_hidden'],
-  ['the head looks up', [5, -10], [-1, 8], 'head_turned'],
-  ['the face is seen from the side', [35, 0], [25, 0], 'face_hidden'],
+  ['the face is turned, but its near half shows all', [28, -5], [2, 0], undefined],
+  ['the head is turned farther than the face', [2, 0], [22, 0], undefined],
+  ['the head looks aside', [2, 0], [28, 0], 'head_turned'],
+  ['the head looks down', [2, 0], [5, -24], undefined],
+  ['the head looks at its feet', [2, 0], [5, -38], 'head_turned'],
+  ['the head looks at the ceiling', [5, -10], [-1, 28], 'head_turned'],
+  ['the face is seen from far below', [-1, 28], [4, -7], 'face_hidden'],
+  ['the face is seen from the side', [33, 0], [2, 0], 'face_hidden'],
+  ['both are nearly profiles', [32, 0], [-32, 0], undefined],
 ] as const)('knows whom a face fits: %s', async (_name, from, to, errorCode) => {
   const checked = checkWearer(headWith(from[0], from[1]), headWith(to[0], to[1]))
   await (errorCode ? expect(checked).rejects.toMatchObject({ errorCode }) : expect(checked).resolves.toBeUndefined())

@@ -19,7 +19,7 @@ export async function checkTaken(person: KnownPerson): Promise<void> {
   const { left, right, lips } = person.face.clear ?? { left: 1, right: 1, lips: 1 }
   const { eyeWear, beard } = await person.appearance()
   // What one side hides the other one shows.
-  const isHidden = Math.max(left, right) < 0.6 || Math.min(left, right) < 0.35
+  const isHidden = Math.max(left, right) < 0.5 || Math.min(left, right) < 0.35
   // A blurred mouth is no mouth on a sharp head; that of a bearded man comes with its beard.
   const isBlurred = lips < 0.6 && !beard
   if (isHidden || isBlurred || hasClosedEyes(person.face) || eyeWear?.isDark) throw hiddenFace()
@@ -37,17 +37,23 @@ function hasClosedEyes(face: FaceStudy): boolean {
 
 /** What is measured on a head that looks straight into the camera. */
 const usualPitch = -6
+/** So many degrees farther aside, back to the front, and up or down, a face can be turned by what its photo shows. */
+const [mostAside, mostBack, mostTilted] = [24, 30, 30]
 
 export async function checkWearer(taken: KnownPerson, person: KnownPerson): Promise<void> {
   if (await isChild(person)) throw childFace()
   const [from, to] = [taken.headTurn(), person.headTurn()]
-  // Seen in a mirror, a head looks to the other side. No photo shows what a face is like from farther aside or above.
-  const [aside, down] = [Math.abs(to.yaw) - Math.abs(from.yaw), from.pitch - to.pitch]
+  // Seen in a mirror, a head looks to the other side.
+  const aside = Math.abs(to.yaw) - Math.abs(from.yaw)
+  const isTilted = Math.abs(from.pitch - to.pitch) > mostTilted
   const isSteeper = Math.abs(to.pitch - usualPitch) > Math.abs(from.pitch - usualPitch)
-  const isUnlike = down > 13 || down < -16
-  if (Math.abs(person.turn) > 0.42 || aside > 13 || (isUnlike && isSteeper))
+  if (Math.abs(person.turn) > 0.55 || aside > mostAside || (isTilted && isSteeper))
     throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side, up or down.')
-  if (Math.abs(from.yaw) > 28 || isUnlike) throw hiddenFace()
+  // No half of a nose tells what the whole one is like.
+  const isHalf = Math.abs(taken.turn) > 0.5 && Math.abs(taken.turn) - Math.abs(person.turn) > 0.15
+  // Nor does half a beard: its hairs would lie in a pattern.
+  const isHalfBearded = Math.abs(taken.turn) - Math.abs(person.turn) > 0.2 && (await taken.appearance()).beard
+  if (-aside > mostBack || isHalf || isHalfBearded || isTilted) throw hiddenFace()
   // Brightened, a face that was hardly lit is noise.
   const [dim, bright] = [await brightSkinOf(taken), await brightSkinOf(person)]
   if (dim < 0.5 && bright > dim * 1.4) throw hiddenFace()

@@ -1,5 +1,5 @@
-import { closeUp, type KnownPerson, personIn } from '@server/generator/faces/knownPerson'
-import { takenHead, wearingHead } from '@server/generator/faces/swap/head'
+import { laidBack, personIn, placedPerson } from '@server/generator/faces/knownPerson'
+import { type Head, shavenHead, takenHead, wearingHead } from '@server/generator/faces/swap/head'
 import { checkTaken, checkWearer } from '@server/generator/faces/swap/suited'
 import { inSkinOf } from '@server/generator/faces/swap/tone'
 import { worn } from '@server/generator/faces/swap/worn'
@@ -19,17 +19,20 @@ export async function swapped(
 ): Promise<Picture> {
   const taken = await personIn(source, undefined, 'head')
   await checkTaken(taken)
-  const head = await takenHead(taken)
+  const heads = new Map<boolean, Promise<Head>>()
   let result = photo
   const refusals: GenerationError[] = []
   for (const [index, point] of points.entries()) {
     try {
-      const person = await personIn(photo, point, 'head')
+      const placed = await placedPerson(photo, point, 'head')
+      const { person, box } = placed
       await checkWearer(taken, person)
-      const wear = async (wearer: KnownPerson) => ({ picture: worn(head, await wearingHead(wearer)) })
-      const toned = await inSkinOf(taken, person, result, point)
-      result = (await (toned ? closeUp(toned, point, 'head', wear) : closeUp(photo, point, 'head', wear, result)))
-        .picture
+      const isBare = !(await person.appearance()).eyeWear
+      if (!heads.has(isBare)) heads.set(isBare, takenHead(taken, isBare))
+      const { photo: toned, close } = await inSkinOf(taken, placed, result)
+      const after = worn((await heads.get(isBare))!, await wearingHead(person, close(await shavenHead(person))))
+      // Old moles and lashes are no detail of the new face.
+      result = laidBack(toned, box, close(person.study.picture), person.face, after, 0.02)
     } catch (error) {
       if (!(error instanceof GenerationError)) throw error
       refusals.push(error)

@@ -1,43 +1,44 @@
-import { type KnownPerson, placedPerson } from '@server/generator/faces/knownPerson'
+import type { KnownPerson, PlacedPerson } from '@server/generator/faces/knownPerson'
 import { bodyPartsIn } from '@server/generator/models/bodyParts'
 import { brightness } from '@server/generator/pixels/colour'
 import { copyOf, cropped, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { guided, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
-import type { Point } from '@server/generator/pixels/warp'
 import type { Box } from '@/engine/vision/seen'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Two photos of one person differ by as much: smaller steps are left to the light. */
-const leastStep = 0.25
+const leastStep = 0.35
 
 /**
- * A dark face keeps its own colour, so neck, ears, arms and hands of a fair head that gets it take that on. Null where
- * nothing has to change: a fair face takes on the colour of a dark head, as lightened skin looks like chalk.
+ * A dark face keeps its own colour, so neck, ears, arms and hands of a fair head that gets it take that on: in the photo, and
+ * in what was looked at closely, by `close`. A fair face takes on the colour of a dark head, which stays as it is: lightened
+ * skin looks like chalk.
  */
 export async function inSkinOf(
   taken: KnownPerson,
-  wearer: KnownPerson,
+  { person: wearer, box }: PlacedPerson,
   photo: Picture,
-  point: Point | undefined,
-): Promise<Picture | null> {
+): Promise<{ photo: Picture; close: (picture: Picture) => Picture }> {
   const [own, there] = [(await taken.colours()).skin, (await wearer.colours()).skin]
   const lighter = brightness(own) / brightness(there)
-  if (Math.log(lighter) > -leastStep || (await isColourless(taken)) || (await isColourless(wearer))) return null
-  const { person, box } = await placedPerson(photo, point, 'figure')
-  const { allSkin, skinColour } = await person.parts()
-  const skin = await skinIn(photo, person, allSkin, box)
+  if (Math.log(lighter) > -leastStep || (await isColourless(taken)) || (await isColourless(wearer)))
+    return { photo, close: (picture) => picture }
+  const { allSkin, skinColour } = await wearer.parts()
   // Black and white stay: a curve that bends between them leaves gleams and shades natural.
   const seen = clamp(brightness(skinColour), 0.05, 0.95)
   const wanted = clamp(seen * lighter, 0.04, 0.82)
   const bend = (wanted * (1 - seen)) / (seen * (1 - wanted))
   const hues = own.map((value, channel) => value / there[channel]! / lighter)
-  const light = luminanceOf(photo)
-  const result = copyOf(photo)
-  for (const [channel, plane] of planesOf(result).entries())
-    for (let at = 0; at < plane.length; at++)
-      if (skin[at]! > 0.03)
-        plane[at] = clamp(plane[at]! * mix(1, (hues[channel]! * bend) / (1 + light[at]! * (bend - 1)), skin[at]!))
-  return result
+  const toned = (picture: Picture, skin: Values): Picture => {
+    const light = luminanceOf(picture)
+    const result = copyOf(picture)
+    for (const [channel, plane] of planesOf(result).entries())
+      for (let at = 0; at < plane.length; at++)
+        if (skin[at]! > 0.03)
+          plane[at] = clamp(plane[at]! * mix(1, (hues[channel]! * bend) / (1 + light[at]! * (bend - 1)), skin[at]!))
+    return result
+  }
+  return { photo: toned(photo, await skinIn(photo, wearer, allSkin, box)), close: (picture) => toned(picture, allSkin) }
 }
 
 /** A photo without colours says little about them. */

@@ -1,35 +1,47 @@
+import { canon } from '@server/generator/characters/face'
 import { bent } from '@server/generator/faces/bend'
 import { leftBrow, leftEye, lips, mouth, oval, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
 import { faceStudy, turnOf } from '@server/generator/faces/study'
 import { areaOf, belowOf, browsOf, newFaceArea, skinOf } from '@server/generator/faces/swap/areas'
 import { calmed } from '@server/generator/faces/swap/calm'
-import { fittedOnto, gazeOnto } from '@server/generator/faces/swap/fit'
+import { fittedOnto, gazeOnto, stiffAroundEyes } from '@server/generator/faces/swap/fit'
 import { asFine } from '@server/generator/faces/swap/grain'
-import { type Head, inMirror } from '@server/generator/faces/swap/head'
+import { closely, type Head, inMirror } from '@server/generator/faces/swap/head'
+import { withJawOf } from '@server/generator/faces/swap/jaw'
 import { inLightOf } from '@server/generator/faces/swap/light'
 import { besideLocks, evenlyLit, wholeOf, withNearHalf } from '@server/generator/faces/swap/sides'
-import { blended } from '@server/generator/pixels/blend'
-import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { blended, stamp } from '@server/generator/pixels/blend'
+import { areaOf as areaOfTriangle } from '@server/generator/pixels/mesh'
+import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, merged, product } from '@server/generator/pixels/values'
 import { type Point, readSharp, shiftAt, warpFrom } from '@server/generator/pixels/warp'
 import { clamp, smoothStep, sumOf } from '@/platform/numbers'
 
 /**
- * The one's face on the other's head, which keeps its outline, hair, ears, neck, glasses and gaze, and the light that falls
- * on it.
+ * The one's face on the other's head, which takes on its jaw, but keeps hair, ears, neck, glasses and gaze, and the light that
+ * falls on it.
  */
-export function worn(given: Head, target: Head): Picture {
-  const { width, height } = target.picture
-  const [from, to] = [turnOf(given.face), turnOf(target.face)]
+export function worn(given: Head, wearer: Head): Picture {
+  const result = copyOf(wearer.picture)
+  const { head, x, y } = closely(wearer)
+  stamp(result, faceOn(closely(given).head, head), x, y)
+  return result
+}
+
+function faceOn(given: Head, wearer: Head): Picture {
+  const { width, height } = wearer.picture
+  const [from, to] = [turnOf(given.face), turnOf(wearer.face)]
   const source = Math.abs(from - to) > Math.abs(from + to) + 0.04 ? inMirror(given) : given
-  // Of two beards the thicker one stays whole, with the mouth that it grows around.
-  const keepsMouth = beardOn(given) < beardOn(target) * 0.7
-  const places = fittedOnto(source.face, target.face, keepsMouth)
+  // A beard that is too long to be shaved stays whole, with the mouth that it grows around, unless a thicker one comes.
+  const keepsMouth = beardOn(given) < beardOn(wearer) * 0.7
+  const target = keepsMouth ? wearer : withJawOf(wearer, source.face)
+  const shaped = fittedOnto(source.face, target.face, keepsMouth)
+  const places = sumOf(source.glasses) ? stiffAroundEyes(source.face, shaped) : shaped
   const [here, mirror] = bothSides(source, target, places)
-  const turned = turnOf(source.face) - turnOf(target.face)
+  const [own, there] = [turnOf(source.face), turnOf(target.face)]
   const whole =
-    Math.abs(turned) > 0.22
-      ? withNearHalf(here(), mirror, Math.sign(turned))
+    Math.abs(own) - Math.abs(there) > mostTurned
+      ? withNearHalf(here(), mirror, Math.sign(own))
       : wholeOf(evenlyLit(here(), mirror), () => evenlyLit(mirror(), here))
   const { face } = whole
   const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
@@ -48,8 +60,8 @@ export function worn(given: Head, target: Head): Picture {
   const seen = even(hidden, 0.015).map((value) => smoothStep(value, 0.4, 0.04))
   const near = even(seen, 0.03)
   const area = areaOf(face, width, height)(upToForehead, 0.92, 0.035)
-  const mask = even(
-    (isBearded && !keepsMouth ? merged(area, beardArea(whole)) : area).map(
+  const uncovered = even(
+    merged(area, ...(isBearded && !keepsMouth ? [beardArea(whole)] : [])).map(
       (value, at) =>
         value *
         (1 - leftOut[at]!) *
@@ -58,6 +70,8 @@ export function worn(given: Head, target: Head): Picture {
     ),
     0.006,
   )
+  // Frames lie over hair, too.
+  const mask = merged(uncovered, whole.glasses)
 
   // Skin between the hairs of a beard tells no light.
   const skinOn = (hides: Values, beard: Values) =>
@@ -66,14 +80,15 @@ export function worn(given: Head, target: Head): Picture {
   const oldLips = areaOf(target.face, width, height)(lips, 1.3, 0.02)
   const oldSkin = combine(skinOf(target.face, width, height), oldLips, (value, lip) => value * (1 - lip))
   const meeting = {
-    shown: skinOn(covered, whole.beard),
+    shown: skinOn(covered, merged(whole.beard, whole.glasses)),
     there: product(skinOn(target.covered, target.beard), oldSkin),
   }
   const bare = product(meeting.shown, meeting.there)
-  const lit = inLightOf(whole.picture, face, target.picture, meeting, mask)
+  const calm = calmed(target)
+  const lit = inLightOf(whole.picture, face, target.picture, meeting, mask, calm)
   // What glasses hid there is seen here.
   const known = blended(lit, target.picture, product(even(whole.guessed, 0.02), bare))
-  const skin = blended(calmed(target), target.picture, stays)
+  const skin = blended(calm, target.picture, stays)
   return blended(skin, asFine(known, target.picture, product(bare, newFaceArea(face, width, height))), mask)
 }
 
@@ -90,6 +105,8 @@ function bothSides(source: Head, target: Head, places: Point[]): [() => Head, ()
 const beardOn = ({ beard, face }: Head): number => sumOf(beard) / face.size ** 2
 
 const leastBeard = 0.01
+/** The far half of a face that is turned by so much more than the head is better seen in the near one. */
+const mostTurned = 0.3
 
 /** Features of its own that a head keeps: its brows, and its beard with the mouth. */
 function keptFeatures({ face, beard }: Head, target: Head, keepsBrows: boolean, keepsMouth: boolean): Values {
@@ -128,16 +145,36 @@ const anchors = Array.from({ length: 468 }, (_, index) => index).filter(
   (index) => index % 3 === 0 || outlines.has(index),
 )
 
+/** Places that the nose or a cheek hides on either head: whatever lies there belongs to something nearer. */
+function foldedIn(places: readonly Point[], from: (index: number) => Point): Set<number> {
+  const result = new Set<number>()
+  for (let at = 0; at < canon.triangles.length; at += 3) {
+    const corners = canon.triangles.slice(at, at + 3) as [number, number, number]
+    const [there, here] = [corners.map((index) => places[index]!), corners.map(from)] as [Triangle, Triangle]
+    const plain = corners.map((index) => ({ x: canon.points[index]![0], y: -canon.points[index]![1] })) as Triangle
+    const way = Math.sign(areaOfTriangle(...plain))
+    if (areaOfTriangle(...there) * way <= 0 || areaOfTriangle(...here) * way <= 0)
+      for (const index of corners) result.add(index)
+  }
+  return result
+}
+
+type Triangle = [Point, Point, Point]
+
 /** A face bent onto another head. */
 function laidOnto(source: Head, target: Head, places: Point[]): Head {
   const { width, height } = target.picture
   const { size, centre } = target.face
   const gaze = gazeOnto(source.face, target.face, places)
   const outline = pointsAt(target.face.landmarks, oval)
+  const folded = foldedIn(places, source.face.at)
   // Right beside the outline, which moves less, the plate would fold.
   const isFree = (index: number) => {
     const { x, y } = target.face.at(index)
-    return oval.includes(index) || outline.every((one) => Math.hypot(one.x - x, one.y - y) > size * 0.08)
+    return (
+      !folded.has(index) &&
+      (oval.includes(index) || outline.every((one) => Math.hypot(one.x - x, one.y - y) > size * 0.08))
+    )
   }
   const pairs = [
     ...anchors.filter(isFree).map((index) => ({ from: source.face.at(index), to: places[index]! })),
@@ -148,14 +185,26 @@ function laidOnto(source: Head, target: Head, places: Point[]): Head {
     pairs.map(({ from }) => from),
     0.0005,
   )
-  const warp = warpFrom(width, height, 4, (x, y) => {
+  const warp = warpFrom(width, height, Math.max(4, Math.round(size / 80)), (x, y) => {
     const [u, v] = [(x - centre.x) / size, (y - centre.y) / size]
     return Math.abs(u) > 0.9 || Math.abs(v) > 1.1 ? { x: -1e5, y: -1e5 } : bend(u, v)
   })
   const { width: lastX, height: lastY } = source.picture
-  const planes = [...planesOf(source.picture), source.covered.map((value) => 1 - value), source.beard, source.guessed]
+  const planes = [
+    ...planesOf(source.picture),
+    source.covered.map((value) => 1 - value),
+    ...[source.beard, source.guessed, source.glasses],
+  ]
   const results = planes.map(() => new Float32Array(width * height))
-  const [red, green, blue, free, beard, guessed] = results as [Values, Values, Values, Values, Values, Values]
+  const [red, green, blue, free, beard, guessed, glasses] = results as [
+    Values,
+    Values,
+    Values,
+    Values,
+    Values,
+    Values,
+    Values,
+  ]
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
       const shift = shiftAt(warp, x, y)
@@ -172,5 +221,6 @@ function laidOnto(source: Head, target: Head, places: Point[]): Head {
     covered: free.map((value) => clamp(1 - value)),
     beard: beard.map((value) => clamp(value)),
     guessed: guessed.map((value) => clamp(value)),
+    glasses: glasses.map((value) => clamp(value)),
   }
 }

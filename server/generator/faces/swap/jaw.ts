@@ -1,0 +1,52 @@
+import { oval } from '@server/generator/faces/landmarks'
+import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
+import { shapedAs } from '@server/generator/faces/swap/fit'
+import { type Head, masksOf } from '@server/generator/faces/swap/head'
+import { type Point, shiftAt, warpByPoints, warped, warpedValues } from '@server/generator/pixels/warp'
+import { smoothStep } from '@/platform/numbers'
+
+/** So much of the way goes a head's outline to that of the new face. */
+const wayThere = 0.8
+/** No neck and no hair follows farther, in shares of the face. */
+const farthest = 0.11
+
+/**
+ * A head with the cheeks and the chin of another one. Half of what makes a face known is its outline; and whoever laughs has
+ * a long one, into which no closed mouth fits.
+ */
+export function withJawOf(target: Head, from: FaceStudy): Head {
+  const { picture, face } = target
+  const { width, height } = picture
+  const wished = shapedAs(from, face)
+  const nose = face.at(1)
+  const moves = oval.map((index) => {
+    const point = face.at(index)
+    const place = wished[index]!
+    const below = ((point.x - nose.x) * face.down.x + (point.y - nose.y) * face.down.y) / face.size
+    const [x, y] = [place.x - point.x, place.y - point.y]
+    const away = Math.hypot(x, y) / face.size + 1e-6
+    const share = (wayThere * smoothStep(below, -0.12, 0.15) * farthest * Math.tanh(away / farthest)) / away
+    return { from: point, to: { x: point.x + x * share, y: point.y + y * share } }
+  })
+  const warp = warpByPoints(width, height, moves, face.size * 0.085)
+  // The grid tells where a colour comes from: a place goes the other way.
+  const moved = ({ x, y }: Point): Point => {
+    let place = { x, y }
+    for (let round = 0; round < 4; round++) {
+      const shift = shiftAt(warp, place.x, place.y)
+      place = { x: x - shift.x, y: y - shift.y }
+    }
+    return place
+  }
+  const landmarks = face.landmarks.slice()
+  for (let index = 0; index * 3 < landmarks.length; index++) {
+    const { x, y } = moved(face.at(index))
+    landmarks.set([x, y], index * 3)
+  }
+  const bent = (values: Float32Array) => warpedValues(values, width, height, warp)
+  return {
+    picture: warped(picture, warp),
+    face: faceStudy(landmarks, face.clear),
+    ...masksOf(target, bent),
+  }
+}
