@@ -76,12 +76,10 @@ describe('changed people', () => {
       made({ parameters: { flow_id: 'agechanger', ...step(prompt, ['image']) }, inputs: { image: at('face.png') } })
     const ages = [await aged('a child of about eight years'), await aged('at about eighty-five')]
     expect(new Set(ages.map(({ bytes }) => bytes.toString('base64'))).size).toBe(2)
-    // A child is a picture of its own, all else stays a photo.
-    const sizes = await Promise.all(ages.map(({ bytes }) => sizeOf(bytes)))
-    expect(sizes.map((size) => size.slice(0, 3))).toEqual([
-      ['png', 1024, 1280],
-      ['png', 907, 994],
-    ])
+    // A child is a picture of its own, all else stays the whole photo.
+    const sizes = await Promise.all([...ages.map(({ bytes }) => bytes), await readFile(at('face.png'))].map(sizeOf))
+    expect(sizes[0]!.slice(0, 3)).toEqual(['png', 1024, 1280])
+    expect(sizes[1]!.slice(0, 3)).toEqual(sizes[2]!.slice(0, 3))
   })
 
   it('have another daughter than son, and none with only one parent', async () => {

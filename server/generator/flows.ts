@@ -56,12 +56,16 @@ function faceOf(study: Study, point?: Workshop['point']): FaceStudy {
 
 /** The backend's own flows, which the bundled templates name by these ids. */
 export const flows: Record<FlowId, Flow> = {
-  agechanger: async ({ picture, prompt, seed }) => {
-    const sitter = await personIn(picture)
-    const [years, own] = [ageIn(prompt) ?? 70, seedFor(seed, sitter)]
-    if (years < grownUp) return exact(await childhoodOf(sitter, own))
-    const { age } = await sitter.impression()
-    return exact(await aged(sitter, stepFor(age, years)))
+  agechanger: async ({ picture, prompt, seed, point }) => {
+    const years = ageIn(prompt) ?? 70
+    if (years < grownUp) {
+      const sitter = await personIn(picture, point)
+      return exact(await childhoodOf(sitter, seedFor(seed, sitter)))
+    }
+    return closeUp(picture, point, 'mane', async (sitter) => {
+      const { age } = await sitter.impression()
+      return exact(await aged(sitter, stepFor(age, years)))
+    })
   },
   couplechild: async ({ picture, others, prompt, seed }) => {
     if (!others[0])

@@ -29,7 +29,7 @@ export const hairOf = async (person: KnownPerson): Promise<Hair> => ({
 })
 
 /** One place of the hair on a head. */
-interface Strand {
+export interface Strand {
   at: number
   /** Its colour today, without what shines through between the hairs. */
   own: Colour
@@ -52,7 +52,7 @@ interface Strand {
  * strand and its own, by the share of it that is hair: so edges stay as soft as in the photo. `picture` can have changed
  * since the study, as long as nothing moved.
  */
-function withStrands(hair: Hair, picture: Picture, coloured: (strand: Strand) => Colour): Picture {
+export function withStrands(hair: Hair, picture: Picture, coloured: (strand: Strand) => Colour): Picture {
   const { study, face, parts, light: hairLight, onHead } = hair
   const { light } = study
   const { core, share, known } = onHead

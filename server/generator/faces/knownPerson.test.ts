@@ -42,6 +42,21 @@ describe('a known person', () => {
     expect(difference(picture.red, photo.red)).toBe(0)
   })
 
+  it('leaves no line in the photo where the frame ends', async () => {
+    const photo = await openPicture(group)
+    const { picture } = await closeUp(photo, undefined, 'head', async ({ study }) => {
+      const changed = copyOf(study.picture)
+      changed.blue = changed.blue.map((value) => value + 0.01)
+      return { picture: changed }
+    })
+    const added = picture.blue.map((value, at) => value - photo.blue[at]!)
+    // White can't get any lighter.
+    const isOpen = (at: number) => photo.blue[at]! < 0.98 && at % photo.width > 0
+    const next = added.map((value, at) => (isOpen(at) && isOpen(at + 1) ? added[at + 1]! : value))
+    expect(difference(added, new Float32Array(added.length))).toBeGreaterThan(0.009)
+    expect(difference(added, next)).toBeLessThan(0.003)
+  })
+
   it('is the same for the next job, whatever the last one did to what it got', async () => {
     const [first, untouched] = [await personIn(group), await personIn(await openPicture(group))]
     const [{ hair, skinColour }, before] = [await first.parts(), (await untouched.parts()).hair.slice()]

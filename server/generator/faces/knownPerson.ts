@@ -49,7 +49,7 @@ import type { Edited } from '@server/generator/workshop'
 import type { MeasuredFace } from '@/engine/vision/face/geometry'
 import type { Box } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
-import { clamp, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /*
  * What a photo shows of a person. Everybody who changes or draws people asks here:
@@ -66,6 +66,8 @@ import { clamp, smoothStep } from '@/platform/numbers'
 /** How far a picture of a person reaches from the middle of the face, in shares of its size, and how large it gets. */
 const frames = {
   bust: { beside: 1.8, above: 1.6, below: 2.5, faceSize: 420 },
+  /** A bust with all of the hair. */
+  mane: { beside: 2.1, above: 1.6, below: 3.5, faceSize: 380 },
   /** With the longest hair, and clothes. */
   figure: { beside: 2.2, above: 1.5, below: 3.6, faceSize: 300 },
   /** Only the face changes, as sharply as the photo shows it. */
@@ -452,13 +454,20 @@ export function laidBack(
     (width > box.width ? reducedValues : stretchedValues)(values, width, height, box.width, box.height)
   const around = blurred(change, width, height, Math.max(1, size * 0.006))
   const kept = inPhoto(around.map((value) => smoothStep(value, most, most / 6)))
+  // What goes on beyond the frame must not end there by a line.
+  const fade = 0.35 * size * (box.width / width)
+  const inFrame = (from: number, length: number, whole: number) => (at: number) =>
+    Math.min(from > 0 ? smoothStep(at, 0, fade) : 1, from + length < whole ? smoothStep(length - 1 - at, 0, fade) : 1)
+  const [across, down] = [inFrame(box.x, box.width, photo.width), inFrame(box.y, box.height, photo.height)]
   const planes = planesOf(photo).map((plane, channel) => {
     const [old, made] = [inPhoto(olds[channel]!), inPhoto(news[channel]!)]
     const result = plane.slice()
     for (let row = 0, from = 0; row < box.height; row++) {
       for (let column = 0; column < box.width; column++, from++) {
         const at = (box.y + row) * photo.width + box.x + column
-        if (made[from] !== old[from]) result[at] = clamp(made[from]! + (plane[at]! - old[from]!) * kept[from]!)
+        if (made[from] === old[from]) continue
+        const changed = made[from]! + (plane[at]! - old[from]!) * kept[from]!
+        result[at] = clamp(mix(plane[at]!, changed, Math.min(across(column), down(row))))
       }
     }
     return result

@@ -98,6 +98,7 @@ it.each([
   ['restore this old photo of my grandma', undefined],
   ['paint the old car red', undefined],
   ['show me as an old man', 76],
+  ['make me look like my own grandma', 76],
   ['mach mich 20 Jahre jünger', 20],
   ['сделай меня моложе на 10 лет', 10],
 ])('takes only people for old or young: %s', (prompt, age) => {

@@ -274,6 +274,10 @@ export function ageIn(prompt: string): number | undefined {
   if (/\b(teenager|teen)\b/.test(text)) return 14
   if (/\b(younger|rejuvenate|young)\b/.test(text)) return 20
   if (/(?<!\b(the|this|that|my|our|his|her|their) )\b(grandma|grandpa|grandmother|grandfather)\b/.test(text)) return 76
-  if (/\b(older|elderly|aged|wrinkles|old)\b/.test(text)) return 76
+  if (/\b(older|elderly|aged|wrinkles|old)\b/.test(text) || isLikeGrandparent(text)) return 76
   return undefined
 }
+
+/** "Make me look like my own grandma" is about age; "my grandma" alone is somebody. */
+export const isLikeGrandparent = (text: string): boolean =>
+  /\blike (an? |my |our )?(own |real )?(old )?(grandma|grandpa|granny|grandmother|grandfather)\b/.test(text)

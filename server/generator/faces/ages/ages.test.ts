@@ -1,7 +1,8 @@
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import { agedIn, stepFor } from '@server/generator/faces/ages/ages'
-import { KnownPerson } from '@server/generator/faces/knownPerson'
+import { aged, agedIn, stepFor } from '@server/generator/faces/ages/ages'
+import { impressionOf } from '@server/generator/faces/impression'
+import { KnownPerson, personIn } from '@server/generator/faces/knownPerson'
 import { headsIn, mainFace, studied } from '@server/generator/faces/study'
 import { greyOf } from '@server/generator/pixels/colour'
 import { openPicture, type Picture, planesOf, within } from '@server/generator/pixels/picture'
@@ -37,6 +38,18 @@ it('turns hair grey and skin rough, the more the older, and leaves clothes and t
   }
 })
 
+it('looks clearly older with each step', async () => {
+  const person = await personIn(join(demo, 'sample1.jpg'))
+  const { age } = await person.impression()
+  const seen: number[] = [age]
+  for (const years of [45, 65, 85]) {
+    const picture = await aged(person, years)
+    seen.push((await impressionOf({ ...person.study, picture }, person.face)).age)
+  }
+  for (const [index, one] of seen.slice(1).entries()) expect(one).toBeGreaterThan(seen[index]! + 3)
+  expect(seen[2]).toBeGreaterThan(age + 14)
+})
+
 it('takes the lines of the forehead away from a younger self, and leaves its features where they are', async () => {
   const picture = await within(await openPicture(join(demo, 'sample1.jpg')), 1000)
   const there = mainFace(await headsIn(picture))!
@@ -58,8 +71,8 @@ it('takes the lines of the forehead away from a younger self, and leaves its fea
   }
   const study = await studied(picture)
   const face = mainFace(study)!
-  vi.spyOn(KnownPerson.prototype, 'impression').mockResolvedValue({ age: 45, male: 0 })
-  const young = await agedIn(study, face, 35)
+  vi.spyOn(KnownPerson.prototype, 'impression').mockResolvedValue({ age: 36, male: 0 })
+  const young = await agedIn(study, face, 30)
   expect(depth(young)).toBeLessThan(depth(picture) * 0.65)
   const after = mainFace(await headsIn(young))!
   for (const index of [1, 133, 362])

@@ -22,7 +22,7 @@ export interface Ageing extends Hair {
 
 /** Below this there is no skin to be seen that could grow old, and on a profile half of the face is missing. */
 const smallestFace = 90
-const mostTurned = 0.42
+const mostTurned = 0.62
 /** Fewer years than this cannot be seen. */
 const leastYounger = 2
 
@@ -33,17 +33,22 @@ export async function aged(person: KnownPerson, years: number, keepsShape = fals
   if (person.photoSize < smallestFace)
     throw new GenerationError(422, 'face_small', 'This face is too small to be aged.')
   if (Math.abs(person.turn) > mostTurned) throw new GenerationError(422, 'turned_face', 'This face looks aside.')
-  // Today's age is only guessed: near it, older is the safer way.
-  const isYounger = years < 30 || years < age - 8
+  // Today's age is only guessed: near it, older is the safer way, unless somebody wants to be young.
+  const isYounger = years < 30 || years < age - (years < 40 ? 1 : 8)
   if (isYounger && age < years + leastYounger)
     throw new GenerationError(422, 'looks_that_young', 'This face looks that young already.')
+  const sitter = await sitterOf(person)
+  const picture = isYounger ? younger(sitter, clamp(0.55 + (age - years) / 40)) : older(sitter, years, keepsShape)
+  return isGrey(person.study.picture) ? inToneOf(person.study.picture, picture) : picture
+}
+
+async function sitterOf(person: KnownPerson): Promise<Ageing> {
+  const { age } = await person.impression()
   const isMan = await person.isMan()
   const own = isMan ? await person.beard() : null
   // The folds of an old face can look like a thin beard, and old women are often taken for men.
   const beard = own && own.cover > mix(leastSeen, 0.3, smoothStep(age, 50, 65)) ? own : null
-  const sitter = { ...(await hairOf(person)), isMan, beard, age, creases: await person.creases() }
-  const picture = isYounger ? younger(sitter, clamp(0.55 + (age - years) / 40)) : older(sitter, years, keepsShape)
-  return isGrey(person.study.picture) ? inToneOf(person.study.picture, picture) : picture
+  return { ...(await hairOf(person)), isMan, beard, age, creases: await person.creases() }
 }
 
 /** The three older buttons are clear steps, also for somebody who looks older than their names say. */
@@ -59,7 +64,7 @@ export async function agedIn(
 ): Promise<Picture> {
   const point = { x: centre.x / picture.width, y: centre.y / picture.height }
   const look = async (person: KnownPerson) => ({ picture: await aged(person, years, keepsShape) })
-  return (await closeUp(picture, point, 'bust', look)).picture
+  return (await closeUp(picture, point, 'mane', look)).picture
 }
 
 /** Everybody older who can be, in the same outlines, so that a film can fade there; when nobody can, the reason ends it. */

@@ -62,9 +62,9 @@ function guidesOf(face: FaceStudy): Guide[] {
     add(face.at(of(129, 358)), -side * 1.1, 0.03, 0.1)
   }
   const rim = [61, 40, 39, 37, 0, 267, 269, 270, 291]
-  for (const [at, index] of rim.entries()) add(face.from(index, 0, -0.03), Math.PI / 2 + (at - 4) * 0.09, 0.026, 0.5)
+  for (const [at, index] of rim.entries()) add(face.from(index, 0, -0.03), Math.PI / 2 + (at - 4) * 0.09, 0.026, 0.3)
   for (const [at, index] of [91, 84, 17, 314, 321].entries())
-    add(face.from(index, 0, 0.025), Math.PI / 2 - (at - 2) * 0.12, 0.024, 0.4)
+    add(face.from(index, 0, 0.025), Math.PI / 2 - (at - 2) * 0.12, 0.024, 0.25)
   add(face.at(199), 0, 0.05, 0.35)
   add(face.at(4), 0, 0.07, 0.02)
   add(face.at(6), 0, 0.035, 0.3)

@@ -145,14 +145,14 @@ function drawnForm(): Form {
       flesh,
       on([0.172, 0.225], [0.19, 0.28], [0.196, 0.34], [0.188, 0.4], [0.17, 0.45]),
       0.15,
-      mirrored(hanging(0.01 * own, 0.022, 0.07, 0.4, 0.3)),
+      mirrored(hanging(0.008 * own, 0.026, 0.08, 0.4, 0.3)),
     )
     // The bag below the eye.
     drawn(
       flesh,
       on([0.112, -0.2], [0.14, -0.152], [0.19, -0.124], [0.245, -0.124], [0.3, -0.16]),
       0.1,
-      mirrored(hanging(0.0145 * own, 0.0135, 0.042, 0.3, 0.3)),
+      mirrored(hanging(0.0095 * own, 0.018, 0.045, 0.3, 0.3)),
     )
     // The upper lid, which hangs most over the outer corner.
     drawn(
@@ -162,7 +162,7 @@ function drawnForm(): Form {
       mirrored(hanging(0.011, 0.007, 0.03, 0.5, 0.8)),
     )
     // Cheeks and temples lose their fat.
-    dome(0.34 * side, 0.1, 0.075, 0.1, -0.012)
+    dome(0.34 * side, 0.1, 0.09, 0.12, -0.008)
     dome(0.43 * side, -0.36, 0.05, 0.09, -0.014)
     // Rays beside the eye, and thin skin below it.
     for (let ray = 0; ray < 5; ray++) {

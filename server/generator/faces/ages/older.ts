@@ -1,13 +1,14 @@
 import type { Ageing } from '@server/generator/faces/ages/ages'
 import { oldForm, type Places, placesOf } from '@server/generator/faces/ages/form'
 import { greyed } from '@server/generator/faces/ages/silver'
+import { throatHeights } from '@server/generator/faces/ages/throat'
 import { pull, reshaped, together } from '@server/generator/faces/reshape'
-import { type FaceStudy, halfSeen } from '@server/generator/faces/study'
+import { type FaceStudy, halfSeen, turnOf } from '@server/generator/faces/study'
 import { ageSpots } from '@server/generator/faces/wrinkles'
 import { mixed, tintOf } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
-import { blurred, combine, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, combine, merged, product, statisticsOf } from '@server/generator/pixels/values'
 import { type Point, readSoft, type Warp, warped } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -18,14 +19,14 @@ const seed = 7
 export function older(sitter: Ageing, years: number, keepsShape = false): Picture {
   const { age } = sitter
   // What this face has aged already is not added once more.
-  const old = clamp(oldness(years) - 0.45 * oldness(age) * smoothStep(age, 33, 45), 0.12)
+  const old = Math.max(0.2, oldness(years) - 0.45 * oldness(age) * smoothStep(age, 33, 45))
   const picture = withDullEyes(sitter, agedSkin(sitter, old), old)
-  const aged = greyed(sitter, picture, smoothStep(years, 28, 78))
+  const aged = greyed(sitter, picture, smoothStep(years, 28, 84))
   return keepsShape ? aged : warped(aged, oldShape(sitter, old))
 }
 
-/** From 28 on, and most of it is seen by 65. */
-const oldness = (years: number): number => Math.max(0, (years - 28) / 53) ** 0.52
+/** From 28 on; around 1 at 65. */
+const oldness = (years: number): number => Math.max(0, (years - 28) / 39) ** 0.75
 
 function agedSkin(sitter: Ageing, old: number): Picture {
   const { study, face, parts, beard } = sitter
@@ -33,8 +34,9 @@ function agedSkin(sitter: Ageing, old: number): Picture {
   const { width, height } = picture
   const { size } = face
   const places = placesOf(face.landmarks, width, height, size * 0.015)
-  const shade = shadeOf(sitter, heightsOf(sitter, places, old), mix(0.25, 0.34, smoothStep(old, 0.82, 1.05)))
+  const shade = shadeOf(sitter, heightsOf(sitter, places, old), mix(0.25, 0.33, smoothStep(old, 0.5, 1.3)))
   const hairs = beard && blurred(beard.hairs, width, height, size * 0.025)
+  const own = ownRelief(light, parts.skin, width, height, size)
   const spots = ageSpots(face, width, height, smoothStep(old, 0.3, 1), seed)
   const spotted = 0.3 * smoothStep(statisticsOf(light, parts.skin).mean, 0.15, 0.5)
   const noise = noiseFrom(seed + 1)
@@ -46,7 +48,7 @@ function agedSkin(sitter: Ageing, old: number): Picture {
     const share = parts.allSkin[at]!
     if (share < 0.01) continue
     const bare = hairs ? smoothStep(hairs[at]!, 0.5, 0.08) : 1
-    const factor = mix(1, shade[at]!, bare)
+    const factor = mix(1, shade[at]! * Math.exp(own[at]! * old * places.inside[at]!), bare)
     // Blood and pigment gather in patches.
     const [u, v] = [((at % width) / size) * 16, (Math.floor(at / width) / size) * 16]
     const uneven = old * bare * places.inside[at]!
@@ -66,6 +68,18 @@ function agedSkin(sitter: Ageing, old: number): Picture {
   return result
 }
 
+/** What the skin shows already, between pores and the form of the face: with the years its valleys get deeper. */
+function ownRelief(light: Values, skin: Values, width: number, height: number, size: number): Values {
+  const soft = (values: Values, spread: number) => blurred(values, width, height, size * spread)
+  const [close, wide] = [0.0035, 0.03].map((spread) =>
+    combine(soft(product(light, skin), spread), soft(skin, spread), (sum, share) => (sum + 1e-4) / (share + 1e-3)),
+  ) as [Values, Values]
+  return close.map((value, at) => {
+    const relief = Math.log((value + 0.02) / (wide[at]! + 0.02))
+    return smoothStep(skin[at]!, 0.5, 0.95) * (relief < 0 ? 0.9 * Math.max(-0.35, relief) : 0.4 * Math.min(0.2, relief))
+  })
+}
+
 /** How much of red, green and blue a brown patch takes away, a red one adds, and a spot takes away. */
 const [blotch, rose, stain]: readonly [Colour, Colour, Colour] = [
   [0.26, 0.4, 0.48],
@@ -74,8 +88,10 @@ const [blotch, rose, stain]: readonly [Colour, Colour, Colour] = [
 ]
 
 /** How far the flesh of an old face stands out from this one, in pixels. */
-function heightsOf({ study: { picture }, face: { size }, creases, age }: Ageing, places: Places, old: number): Values {
+function heightsOf({ study: { picture }, face, parts, creases, age }: Ageing, places: Places, old: number): Values {
+  const { size } = face
   const form = oldForm()
+  const throat = throatHeights(face, picture.width, parts.allSkin)
   const { x, y, inside } = places
   // On a cheek that turns away folds lie so close together that they would be dark lines.
   const facing = x.map((value, at) => {
@@ -83,17 +99,19 @@ function heightsOf({ study: { picture }, face: { size }, creases, age }: Ageing,
     const along = Math.hypot(x[at + 1]! - value, y[at + 1]! - y[at]!) * (size / form.scale)
     return Math.min(1, (1.1 / (along + 0.01)) ** 3)
   })
-  // From 70 on everything gets deeper at once, and flesh more than lines, which would look drawn.
-  const oldest = smoothStep(old, 0.82, 1.05)
+  // A head that looks aside shows its folds from their flat side.
+  const most = mix(2.1, 1.4, smoothStep(Math.abs(turnOf(face)), 0.25, 0.55))
+  // At last fine lines cross all of the skin.
+  const crossed = mix(0.55, 1.3, smoothStep(old, 0.8, 1.3))
   // A smooth young face has nothing yet that the years could deepen.
-  const full = mix(1, 1.5, smoothStep(age, 42, 28))
+  const full = mix(1, 1.2, smoothStep(age, 42, 28))
   return blurred(facing, picture.width, picture.height, size * 0.05).map((seen, at) => {
-    const fine = creases[at]! * 0.55 * mix(0.5, 1, inside[at]!)
-    if (inside[at]! < 0.01) return fine * old * (1 + 0.2 * oldest) * size
+    const fine = creases[at]! * crossed * mix(0.35, 1, inside[at]!)
+    if (inside[at]! < 0.01) return (fine + throat[at]!) * old * size
     const on = (values: Values) => readSoft(values, form.width, form.height, x[at]!, y[at]!)
-    const shown = 2.1 * inside[at]! * seen
+    const shown = most * inside[at]! * seen
     const [flesh, lines] = [on(form.flesh) * full * shown, fine + on(form.lines) * shown]
-    return (flesh * (1 + 0.5 * oldest) + lines * (1 + 0.2 * oldest)) * old * size
+    return (flesh + lines + throat[at]! * (1 - inside[at]!)) * old * size
   })
 }
 
@@ -136,7 +154,9 @@ function shadePowers(picture: Picture, light: Values, skin: Values): Colour {
       sum += (steps[at]! - mean) * Math.log(plane[at]! + 0.02)
       weight++
     }
-    const own = clamp(sum / weight / (spread * spread + 1e-4), usual[index]! - 0.4, usual[index]! + 0.5)
+    // Powder and glare would make it grey.
+    const [least, most] = index ? [0.08, 0.5] : [0.4, 0.05]
+    const own = clamp(sum / weight / (spread * spread + 1e-4), usual[index]! - least, usual[index]! + most)
     return mix(usual[index]!, own, smoothStep(spread, 0.05, 0.15) * 0.8)
   }) as unknown as Colour
 }
@@ -148,6 +168,7 @@ const softened = (shade: number, deepest: number): number =>
 /** Lashes get thin, eyes lose their glare, and lips come near to the skin's own colour. */
 function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, picture: Picture, old: number): Picture {
   const ring = blurred(parts.eyes, picture.width, picture.height, size * 0.02)
+  const inner = blurred(merged(parts.lips, parts.mouth), picture.width, picture.height, size * 0.014)
   const skinLight = statisticsOf(light, parts.skin).mean
   const [r, g, b] = parts.skinColour
   const tint = [r, g, b].map((value) => value / (0.299 * r + 0.587 * g + 0.114 * b))
@@ -159,9 +180,11 @@ function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, pictu
       old *
       0.75
     const eye = parts.eyes[at]! * old * 0.22
-    const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * old * 0.65
+    // Lips get narrow as their rim fades.
+    const rim = smoothStep(inner[at]!, 0.98, 0.65)
+    const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * clamp(old * mix(0.5, 0.9, rim))
     if (lash + eye + lip < 0.01) continue
-    const [dull, pale] = [mix(light[at]!, 0.42 * skinLight + 0.08, 0.2), mix(light[at]!, skinLight * 0.8, 0.25)]
+    const [dull, pale] = [mix(light[at]!, 0.42 * skinLight + 0.08, 0.2), mix(light[at]!, skinLight * 0.85, 0.45)]
     for (const [index, plane] of planesOf(picture).entries()) {
       plane[at] = mix(plane[at]!, tint[index]! * skinLight * 0.62, lash)
       plane[at] = mix(plane[at]!, dull * [1.03, 1, 0.93][index]!, eye)
@@ -186,7 +209,9 @@ function lightFrom(light: Values, skin: Values, { centre }: FaceStudy, width: nu
 }
 
 /** Everything sinks a little: brows and lids, cheeks, the corners of the mouth; nose and ears grow, lips get narrow. */
-function oldShape({ study: { picture }, face, parts, isMan, age }: Ageing, old: number): Warp {
+function oldShape({ study: { picture }, face, parts, isMan, age }: Ageing, full: number): Warp {
+  // Bones stay as they are, however much the skin sinks.
+  const old = Math.min(full, 0.75 + 0.25 * full)
   const { width, height } = picture
   // Glasses and hats would bend along with what lies under them.
   const things = blurred(parts.things, width, height, face.size * 0.05)
@@ -197,28 +222,35 @@ function oldShape({ study: { picture }, face, parts, isMan, age }: Ageing, old: 
   const bare = smoothStep(glasses, 0.06, 0.015)
   // A man's hairline climbs, most at both corners of the forehead.
   const climbed = isMan ? old * smoothStep(hat, 0.15, 0.03) : 0
-  const sagging = mix(1, 1.25, smoothStep(age, 42, 28)) * mix(1, 1.2, smoothStep(old, 0.82, 1.05))
+  const sagging = mix(1, 1.25, smoothStep(age, 42, 28))
   const sides = [-1, 1].flatMap((side) => {
     const of = (one: number, other: number) => (side < 0 ? one : other)
     // On a cheek that turns away the mouth lies too near to the jaw to let it hang.
     const jowl = old * sagging * mix(0.25, 1, halfSeen(face, side))
     return [
-      pull(face, of(136, 365), 0.085, side * (isMan ? 0.032 : 0.025) * jowl, 0.06 * jowl),
-      pull(face, of(210, 430), 0.1, side * 0.014 * jowl, 0.055 * jowl),
-      pull(face, of(176, 400), 0.05, -side * 0.03 * jowl, -0.03 * jowl),
-      pull(face, of(123, 352), 0.12, -side * 0.02 * old, 0.03 * old),
+      pull(face, of(136, 365), 0.12, 0, 0.024 * jowl),
+      pull(face, of(210, 430), 0.12, 0, 0.028 * jowl),
+      pull(face, of(176, 400), 0.06, -side * 0.012 * jowl, -0.012 * jowl),
+      pull(face, of(123, 352), 0.12, -side * 0.01 * old, 0.025 * old),
       pull(face, of(21, 251), 0.12, -side * 0.02 * old, 0),
       pull(face, of(132, 361), 0.07, side * 0.012 * old, 0.05 * old),
       pull(face, of(129, 358), 0.06, side * 0.028 * old, 0.018 * old),
       pull(face, of(67, 297), 0.14, side * 0.02 * climbed, -0.1 * climbed),
     ]
   })
+  const thickness = (one: number, other: number) =>
+    Math.hypot(face.at(one).x - face.at(other).x, face.at(one).y - face.at(other).y) / face.size
+  const [upper, lower] = [clamp(thickness(0, 13) / 0.1), clamp(thickness(14, 17) / 0.11)]
   const broad = reshaped(face, width, height, together(...sides, pull(face, 4, 0.08, 0, 0.045 * old)))
   const fine = reshaped(
     face,
     width,
     height,
-    (_, index) => ({ u: 0, v: ((lids.get(index) ?? 0) * bare + (mouth.get(index) ?? 0)) * 1.8 * old }),
+    (_, index) => {
+      const lip = mouth.get(index) ?? 0
+      // Lips that are thin already would fold.
+      return { u: 0, v: ((lids.get(index) ?? 0) * bare + lip * (lip > 0 ? upper : lower)) * 1.8 * old }
+    },
     0.026,
   )
   return {

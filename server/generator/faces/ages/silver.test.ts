@@ -59,17 +59,21 @@ it('turns a beard grey by its own hairs and leaves the cheek beside it alone', a
 
 it('takes a parting in black hair for no white strand', async () => {
   const { face } = await personIn(longHaired)
-  const isParting = (x: number, y: number) => Math.abs(x - face.centre.x) < 0.01 * face.size && y < face.centre.y
-  const sitter = await sitterWith(longHaired, (x, y, hair) => (isParting(x, y) ? 1.2 : 1 - 0.9 * hair))
-  const old = luminanceOf(greyed({ ...sitter, beard: null }, sitter.study.picture, 0.83))
-  const { width } = sitter.study.picture
-  let [rough, count] = [0, 0]
-  for (const [at, core] of sitter.light.core.entries()) {
-    if (core < 0.95 || Math.abs((at % width) - face.centre.x) < 0.05 * face.size) continue
-    rough += Math.abs(old[at]! - old[at - 1]!)
-    count++
+  /** How much neighbours differ in the hair beside the parting. */
+  const roughness = async (parting: number) => {
+    const isParting = (x: number, y: number) => Math.abs(x - face.centre.x) < 0.01 * face.size && y < face.centre.y
+    const sitter = await sitterWith(longHaired, (x, y, hair) => (isParting(x, y) ? parting : 1 - 0.9 * hair))
+    const old = luminanceOf(greyed({ ...sitter, beard: null }, sitter.study.picture, 0.83))
+    const { width } = sitter.study.picture
+    let [rough, count] = [0, 0]
+    for (const [at, core] of sitter.light.core.entries()) {
+      if (core < 0.95 || Math.abs((at % width) - face.centre.x) < 0.05 * face.size) continue
+      rough += Math.abs(old[at]! - old[at - 1]!)
+      count++
+    }
+    return rough / count
   }
-  expect(rough / count).toBeLessThan(0.018)
+  expect((await roughness(1.2)) / (await roughness(0.1))).toBeCloseTo(1, 1)
 })
 
 it("leaves a neighbour's hair as it is, also where it touches", async () => {
