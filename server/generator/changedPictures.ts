@@ -3,12 +3,11 @@ import { join } from 'node:path'
 import { zipped } from '@server/generator/archive'
 import { editedByWords, joinsPhotos } from '@server/generator/edits'
 import { swapped } from '@server/generator/faces/swap/swap'
-import { type FlowMaterial, flows, peopleAround } from '@server/generator/flows'
+import { type FlowMaterial, flows, withoutMarked } from '@server/generator/flows'
 import { cutSubject, needSubject } from '@server/generator/found'
 import { maskOf } from '@server/generator/pixels/mask'
 import { openPicture, openPixels, pngBytes, savePixels, within } from '@server/generator/pixels/picture'
 import { enhanced } from '@server/generator/repair/enhance'
-import { without } from '@server/generator/repair/inpaint'
 import { variationsOf } from '@server/generator/repair/variations'
 import { attemptOf, filesFor, inputOf, type Order, requestSeed } from '@server/generator/request'
 import { ownWords } from '@server/generator/words/wish'
@@ -87,9 +86,7 @@ export async function swappedFaces({ request }: Order): Promise<Edited> {
 export async function erasedPicture({ request }: Order): Promise<Edited> {
   const picture = await openPicture(inputOf(request, 'image'))
   const mask = await maskOf(inputOf(request, 'mask'), picture.width, picture.height)
-  const avoid = await peopleAround(picture, mask)
-  const { signal } = request
-  return { picture: await without(picture, mask, { avoid, signal }) }
+  return { picture: await withoutMarked(picture, mask, request.signal) }
 }
 
 /** The same photo as somebody else might have taken it, several times in one archive. */

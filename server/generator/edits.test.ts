@@ -1,7 +1,9 @@
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import { manOrWomanMeant, peopleMeant } from '@server/generator/byWords/whoIsMeant'
+import { Bench } from '@server/generator/byWords/bench'
+import { manOrWomanMeant, peopleMeant, peopleNamed } from '@server/generator/byWords/whoIsMeant'
 import { editedByWords } from '@server/generator/edits'
+import { studied } from '@server/generator/faces/study'
 import { natureIn } from '@server/generator/looks/nature'
 import type { Somebody } from '@server/generator/models/people'
 import { emptyPicture, openPicture, planesOf, within } from '@server/generator/pixels/picture'
@@ -31,12 +33,32 @@ test.each([
 
 test.each([
   ['remove the man', [main]],
-  ['remove the woman', []],
+  ['remove the woman', [fromBehind]],
   ['remove the boy', [child]],
   ['remove the men', [main, child]],
   ['remove the woman on the left', [fromBehind]],
 ])('%s of a father, his son and somebody from behind', (words, meant) => {
   expect(manOrWomanMeant([fromBehind, main, child], [undefined, true, true], readWish(words))).toEqual(meant)
+})
+
+test.each([
+  ['remove the woman in the grey dress', 1],
+  ['remove the man in the orange sweater', 0],
+])('%s, who shows no face', async (words, meant) => {
+  const picture = emptyPicture(120, 100, [0.2, 0.2, 0.25])
+  const people = [10, 70].map((left) => ({
+    mask: picture.red.map((_, at) => (at % 120 >= left && at % 120 < left + 40 && at > 10 * 120 ? 1 : 0)),
+    head: { x: left, y: 10, width: 40, height: 20 },
+    faceless: true,
+  }))
+  for (const [index, plane] of planesOf(picture).entries())
+    for (let at = 0; at < plane.length; at++) {
+      const isHair = at < 30 * 120
+      if (people[1]!.mask[at]) plane[at] = isHair ? 0.9 : 0.3
+      if (people[0]!.mask[at]) plane[at] = isHair ? 0.1 : [0.9, 0.45, 0.1][index]!
+    }
+  const bench = new Bench(await studied(picture), { seed: 1, others: [] }, 1)
+  expect(await peopleNamed(bench, people, readWish(words))).toEqual([people[meant]])
 })
 
 test.each(['black and white, but keep the red', 'make it black and white except the red'])('%s', async (words) => {

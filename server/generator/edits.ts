@@ -97,7 +97,12 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
   if (!done && missing.length) throw unknownWish(eachOnce(missing))
   // "Make it nicer" names nothing: then it is the light that makes a photo nicer.
   if (!done) await bench.put(await lightened(bench.study.picture))
-  return { picture: bench.study.picture, missing: eachOnce(missing), drawing: bench.drawing || undefined }
+  return {
+    picture: bench.study.picture,
+    missing: eachOnce(missing),
+    drawing: bench.drawing || undefined,
+    cropped: bench.cropped || undefined,
+  }
 }
 
 /** "Remove" is known well enough: what a refusal tells is the thing that was to go. */

@@ -11,16 +11,17 @@ import { retaken } from '@server/generator/faces/retake'
 import { type FaceStudy, type Study, studied } from '@server/generator/faces/study'
 import { markedThing, middleOf } from '@server/generator/found'
 import { withThings, withWater } from '@server/generator/marked'
+import { groupIn } from '@server/generator/models/people'
 import { repainted } from '@server/generator/people/cloth'
 import { colouredLamps, lightPlans, relighted } from '@server/generator/people/lighting'
 import { blended } from '@server/generator/pixels/blend'
 import { graded } from '@server/generator/pixels/colour'
-import type { Picture, Values } from '@server/generator/pixels/picture'
+import { fromMask, type Picture, toMask, type Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { inBetterLight } from '@server/generator/repair/betterLight'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
-import { without } from '@server/generator/repair/inpaint'
+import { believed, takenAway } from '@server/generator/repair/inpaint'
 import { outpainted } from '@server/generator/repair/outpaint'
 import { restored } from '@server/generator/repair/restore'
 import { noSky, withSky } from '@server/generator/repair/sky'
@@ -31,6 +32,7 @@ import { ageIn, readWish } from '@server/generator/words/wish'
 import type { Edited, Workshop } from '@server/generator/workshop'
 import { beardByWords, clothesByWords, glassesByWords, hairByWords } from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
+import { whoStays } from '@/engine/vision/fill/meant'
 import type { FlowId } from '@/jobs/flowKinds'
 
 /** What a flow works on. */
@@ -140,8 +142,7 @@ async function paintedInto(picture: Picture, mask: Values, words: string, seed: 
   const { width, height } = picture
   const wish = readWish(words)
   const soft = blurred(mask, width, height, Math.max(1, width / 600))
-  if (wish.has(...removing, 'nothing', 'empty', 'clean'))
-    return exact(await without(picture, mask, { avoid: await peopleAround(picture, mask) }))
+  if (wish.has(...removing, 'nothing', 'empty', 'clean')) return exact(await withoutMarked(picture, mask))
   if (wish.has('lake', 'pond', 'river', 'water', 'pool', 'sea', 'ocean') && !wish.find(subjects))
     return { picture: await withWater(picture, soft), missing: wish.missing() }
   const avoid = await peopleAround(picture, mask)
@@ -172,8 +173,22 @@ async function faceAbove(picture: Picture, { x, y }: Point): Promise<Workshop['p
   return nearest && { x: nearest.centre.x / picture.width, y: nearest.centre.y / picture.height }
 }
 
+/** Whoever marked a place wants the best that can be made of it: only what is nothing but a guess is refused. */
+const nonsense = 2.2
+
+/** Without what somebody went over with a brush. Of people who were only brushed against nothing goes. */
+export async function withoutMarked(picture: Picture, mask: Values, signal?: AbortSignal): Promise<Picture> {
+  const { faces } = await studied(picture)
+  const people = faces.length ? (await groupIn(picture)).people.map((one) => toMask(one.mask)) : []
+  const others = people.length ? whoStays(toMask(mask), people) : null
+  const staying = others && fromMask(others)
+  const hole = staying ? mask.map((value, at) => (staying[at]! > 0.5 ? 0 : value)) : mask
+  const avoid = staying ?? (await peopleAround(picture, mask))
+  return believed(await takenAway(picture, hole, { staying: staying ?? undefined, avoid, signal }), nonsense)
+}
+
 /** Whom to leave out when a hole is filled: nobody when it lies in a person or partly on one, else everybody. */
-export async function peopleAround(picture: Picture, mask: Values): Promise<Values | undefined> {
+async function peopleAround(picture: Picture, mask: Values): Promise<Values | undefined> {
   const { person, faces } = await studied(picture)
   if (!faces.length && !person.some((value) => value > 0.9)) return undefined
   const rim = blurred(mask, picture.width, picture.height, Math.max(picture.width, picture.height) / 90)

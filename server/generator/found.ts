@@ -261,7 +261,7 @@ export function meanColour(picture: Picture, mask: Values): Colour {
 }
 
 /** By hue more than by brightness: a red dress in the shade is dark, but red. */
-function hueDistance(one: Colour, other: Colour): number {
+export function hueDistance(one: Colour, other: Colour): number {
   const pure = (colour: Colour) => {
     const mean = (colour[0] + colour[1] + colour[2]) / 3
     return [...colour.map((value) => (value - mean) / (mean + 0.15)), mean * 0.5]

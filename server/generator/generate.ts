@@ -76,7 +76,7 @@ export const generate: Generate = async (request) => {
   const makings = makingsOf(request)
   expectKnownFlow(request, makings[0]!)
   const made: string[] = []
-  let [standIn, drawing] = [false, false]
+  let [standIn, drawing, cropped] = [false, false, false]
   const missing = new Set<string>()
   // One step after the other; each may take up what an earlier one made.
   for (const [index, making] of makings.entries()) {
@@ -87,11 +87,12 @@ export const generate: Generate = async (request) => {
     const result = await resultOf({ ...request, outputFolder, onProgress }, making, made)
     standIn ||= result.standIn ?? false
     drawing ||= result.drawing ?? false
+    cropped ||= result.cropped ?? false
     for (const words of result.missing ?? []) missing.add(words)
     made.push(result.file)
   }
   request.onProgress(1)
-  return { file: made.at(-1)!, standIn, drawing, missing: [...missing] }
+  return { file: made.at(-1)!, standIn, drawing, cropped, missing: [...missing] }
 }
 
 async function resultOf(

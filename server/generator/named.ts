@@ -10,7 +10,8 @@ import { repainted } from '@server/generator/people/cloth'
 import { blended } from '@server/generator/pixels/blend'
 import { type Colour, mapPlanes, type Picture, toPixels, type Values } from '@server/generator/pixels/picture'
 import { blurred, merged } from '@server/generator/pixels/values'
-import { without } from '@server/generator/repair/inpaint'
+import { believed, takenAway } from '@server/generator/repair/inpaint'
+import { allOf } from '@server/generator/wholeThing'
 import { kindsOf, type ThingAsked } from '@server/generator/words/meaning/things'
 import { firstShape } from '@/engine/vision/subject/shape'
 import { bodiesSeen, overlappingParts } from '@/engine/vision/trained/bodiesSeen'
@@ -62,8 +63,8 @@ export async function changedThings(picture: Picture, asked: ThingAsked, colour?
   const thing = merged(...found.map((one) => one.thing))
   if (asked.deed === 'remove') {
     const staying = found[0]!.people.map((value, at) => Math.max(0, value - thing[at]!))
-    const hole = wholly(thing, width, height).map((value, at) => (staying[at]! > 0.5 ? 0 : value))
-    return without(picture, hole, staying.some((value) => value > 0.9) ? { staying } : {})
+    const hole = wholly(await allOf(picture, thing), width, height).map((value, at) => (staying[at]! > 0.5 ? 0 : value))
+    return believed(await takenAway(picture, hole, staying.some((value) => value > 0.9) ? { staying } : {}))
   }
   if (asked.deed === 'cut out') {
     // With its loose hair, when the photo is of it.

@@ -9,6 +9,8 @@ export interface Edited {
   standIn?: boolean
   /** Drawn, although a photo was asked for. */
   drawing?: boolean
+  /** The photo ends beside what was to go, since nobody can tell what was behind it. */
+  cropped?: boolean
 }
 
 /** What edits of one job share. */

@@ -31,6 +31,8 @@ export interface GenerationResult {
   missing?: readonly string[]
   /** Drawn, although a photo was asked for. */
   drawing?: boolean
+  /** The photo ends beside what was to go. */
+  cropped?: boolean
 }
 
 /**

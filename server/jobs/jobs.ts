@@ -421,7 +421,7 @@ export class Jobs {
     request: JobRequest,
     bytes: { blob: string; size: number },
     name: string,
-    { standIn, missing = [], drawing }: Omit<GenerationResult, 'file'>,
+    { standIn, missing = [], drawing, cropped }: Omit<GenerationResult, 'file'>,
     price: JobPrice,
   ): void {
     const { database, documents, files, addresses, notify, wallet } = this.#needs
@@ -437,9 +437,10 @@ export class Jobs {
         updatedAt: wireTime(Date.now()),
         metadata_out: {
           download_url: addresses.make('get', job.uid, path, keptResultMs / 1000),
-          ...(standIn || missing.length || drawing ? { stand_in: true } : {}),
+          ...(standIn || missing.length || drawing || cropped ? { stand_in: true } : {}),
           ...(missing.length ? { missing: [...missing] } : {}),
           ...(drawing ? { drawing: true } : {}),
+          ...(cropped ? { cropped: true } : {}),
         },
       })
       // Another job that ran meanwhile can have paid for the same.

@@ -8,8 +8,9 @@ import { useTexts } from '@/l10n/useTexts'
 export function StandInNote({ path }: { path: string | null | undefined }) {
   const texts = useTexts('common')
   if (!path || !isStandInResult(path)) return null
-  const { missing = [], drawing } = shortfallAt(path) ?? {}
+  const { missing = [], drawing, cropped } = shortfallAt(path) ?? {}
   const reasons = [
+    ...(cropped ? [texts.croppedExplained] : []),
     ...(drawing ? [texts.drawnNotPhotographed] : []),
     ...(missing.length ? [texts.notInResult({ things: missing.join(', ') })] : []),
   ]
@@ -20,7 +21,7 @@ export function StandInNote({ path }: { path: string | null | undefined }) {
       onClick={() => void showMessageBar(reasons.join(' ') || texts.sampleExplained, { success: true, maxLines: 6 })}
     >
       <AppIcon icon="info" size={16} label="" />
-      {texts.sample}
+      {cropped && !drawing && !missing.length ? texts.cropped : texts.sample}
     </button>
   )
 }

@@ -56,12 +56,19 @@ export function downloadUrlOf(job: GenerationJob): string | undefined {
 /** The backend says so when it could not do what was asked and made the nearest it can. */
 export const isStandIn = (job: GenerationJob): boolean => job.metadataOut?.stand_in === true
 
-/** What a result is not: the person's words that are missing in it, and whether it is a drawing where a photo was asked for. */
+/**
+ * What a result is not: the person's words that are missing in it, whether it is a drawing where a photo was asked for, and
+ * whether it ends beside what was to go. */
 export interface Shortfall {
   readonly missing: readonly string[]
   readonly drawing: boolean
+  readonly cropped: boolean
 }
 export function shortfallOf({ metadataOut }: Pick<GenerationJob, 'metadataOut'>): Shortfall {
   const missing = Array.isArray(metadataOut?.missing) ? metadataOut.missing : []
-  return { missing: missing.filter((word) => typeof word === 'string'), drawing: metadataOut?.drawing === true }
+  return {
+    missing: missing.filter((word) => typeof word === 'string'),
+    drawing: metadataOut?.drawing === true,
+    cropped: metadataOut?.cropped === true,
+  }
 }

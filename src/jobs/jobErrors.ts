@@ -44,6 +44,7 @@ const generationErrors = {
   has_colours: 'common.clipHasColors',
   no_people: 'common.noPeopleInClip',
   nothing_found: 'common.nothingStandsOut',
+  too_much_hidden: 'common.tooMuchIsHidden',
   no_room: 'common.noRoomInClip',
   several_people: 'common.severalPeopleInClip',
   several_scenes: 'common.severalScenesInClip',

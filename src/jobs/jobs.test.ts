@@ -317,11 +317,11 @@ describe('a job in the background', () => {
     const { id, outputPath } = await enhance()
     server.finishJob(id, picture('x'), 'png')
     const done = server.documents.read(`jobs/${id}`)!
-    const notes = { stand_in: true, missing: ['a hat'], drawing: true }
+    const notes = { stand_in: true, missing: ['a hat'], drawing: true, cropped: true }
     server.documents.patch(`jobs/${id}`, { metadata_out: { ...(done.metadata_out as WireMap), ...notes } })
     await until(() => backgroundJobs().job(id)?.standIn)
     expect(isStandInResult(outputPath)).toBe(true)
-    expect(shortfallAt(outputPath)).toEqual({ missing: ['a hat'], drawing: true })
+    expect(shortfallAt(outputPath)).toEqual({ missing: ['a hat'], drawing: true, cropped: true })
   })
 })
 

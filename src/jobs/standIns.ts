@@ -19,7 +19,8 @@ export async function markStandIn(path: string, shortfall?: Shortfall): Promise<
   const others = (projectStore().readShared(key, 'texts') ?? []).filter((one) => one !== path)
   const all = [...others, path].slice(-kept)
   const known = { ...projectStore().readShared(shortfallsKey, 'json'), [path]: undefined }
-  if (shortfall && (shortfall.missing.length || shortfall.drawing)) Object.assign(known, { [path]: shortfall })
+  if (shortfall && (shortfall.missing.length || shortfall.drawing || shortfall.cropped))
+    Object.assign(known, { [path]: shortfall })
   const still = Object.entries(known).filter(([one, value]) => value && all.includes(one))
   await projectStore().writeStored(shortfallsKey, Object.fromEntries(still))
   await projectStore().writeStored(key, all)

@@ -553,6 +553,10 @@ export const en = {
       'This is a sample: no AI service is connected, so Tavimo made the closest match it could by itself.',
     notInResult: 'Not in it: <things>.',
     drawnNotPhotographed: 'This is a drawing: photos of something new cannot be made without an AI service.',
+    cropped: 'Cropped',
+    croppedExplained: 'The photo was cropped, because what was hidden there could not be filled in well.',
+    tooMuchIsHidden:
+      'Too much of the background is hidden there to fill it in well, so nothing was charged. Try something smaller, or another photo.',
     fileCannotBeUsed: 'This file could not be used. Please try another one.',
     nothingStandsOut:
       'Nothing in this photo stands out from its background, so nothing was charged. Try one with somebody or something in front.',

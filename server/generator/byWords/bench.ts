@@ -28,6 +28,8 @@ export class Bench {
   readonly unmet: string[] = []
   /** Something in it is drawn, and no photo. */
   drawing = false
+  /** The photo ends beside somebody who was to go. */
+  cropped = false
   /** The photo before it became grey: something of it may keep its colours. */
   coloured: Study | null = null
   /** Something that was named is not in the photo. */

@@ -4,14 +4,34 @@ import { personOf } from '@server/generator/faces/knownPerson'
 import { cutSubject, needSubject, subjectOf, vehicleIn, wholly } from '@server/generator/found'
 import { withThings } from '@server/generator/marked'
 import { peopleFromBehind } from '@server/generator/models/people'
-import { withoutPeople } from '@server/generator/people/arranged'
-import type { Picture } from '@server/generator/pixels/picture'
+import { type Parted, withoutPeople } from '@server/generator/people/arranged'
+import { frameWithout } from '@server/generator/people/frame'
+import { cropped, type Picture } from '@server/generator/pixels/picture'
 import { clearer, denoised } from '@server/generator/repair/enhance'
-import { without } from '@server/generator/repair/inpaint'
+import { believed, takenAway } from '@server/generator/repair/inpaint'
 import { restored } from '@server/generator/repair/restore'
+import { allOf } from '@server/generator/wholeThing'
 import { looks, orders, parts, places, removing, subjects } from '@server/generator/words/vocabulary'
 import { readWish, type Wish } from '@server/generator/words/wish'
 import { beardByWords } from '@server/generator/wornByWords'
+import { sumOf } from '@/platform/numbers'
+
+/** From such a doubt on about what was behind somebody a photo may lose so much of its width for each further one. */
+const [doubtful, worthLess] = [0.3, 0.6]
+/** Who took up such a share of the photo leaves a void, however well it is filled. */
+const spacious = 0.2
+
+/** A photo in which those who went were filled in, or one that ends beside them. */
+function believable(bench: Bench, parted: Parted): Picture {
+  const { picture, doubt, gone } = parted
+  const frame = frameWithout(parted)
+  const isVoid = sumOf(gone) > spacious * gone.length
+  if (frame && (isVoid || 1 - frame.width / picture.width < worthLess * (doubt - doubtful))) {
+    bench.cropped = true
+    return cropped(picture, frame.x, 0, frame.width, picture.height)
+  }
+  return believed(parted)
+}
 
 export async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   const { shop, seed } = bench
@@ -27,7 +47,7 @@ export async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   if (named.includes('beard'))
     done = await bench.each(wish, (face) => beardByWords(personOf(bench.study, face), 'none', seed))
   // "The beard of the man" is about the beard.
-  const isDressed = named.includes('clothes') && wish.colours.length > 0 && /\b(?:in|wearing)\b/.test(wish.text)
+  const isDressed = wish.colours.length > 0 && /\b(?:in|wearing)\b/.test(wish.text)
   const isAboutPeople = named.every(
     (part) => part === 'people' || part === 'background' || (part === 'clothes' && isDressed),
   )
@@ -35,12 +55,20 @@ export async function removed(bench: Bench, wish: Wish): Promise<boolean> {
     const seen = await bench.people()
     const people = seen.length ? seen : await peopleFromBehind(bench.study.picture)
     const going = await peopleNamed(bench, people, wish)
-    await put((picture) => (going.length ? withoutPeople(picture, going, people) : null), true)
+    await put(
+      (picture) =>
+        going.length ? withoutPeople(picture, going, people).then((parted) => believable(bench, parted)) : null,
+      true,
+    )
     bench.lacksThing ||= !people.length
   }
   if (named.includes('thing')) {
     const thing = await bench.thing(wish)
-    await put((picture) => thing && without(picture, wholly(thing, picture.width, picture.height)))
+    await put(async (picture) => {
+      if (!thing) return null
+      const whole = wholly(await allOf(picture, thing), picture.width, picture.height)
+      return believed(await takenAway(picture, whole))
+    })
   }
   if (named.includes('damage')) await put((picture) => restored(picture, shop.watch))
   if (named.includes('noise')) await put((picture) => denoised(picture, 1.6))

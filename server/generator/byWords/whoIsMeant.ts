@@ -1,9 +1,10 @@
 import type { Bench } from '@server/generator/byWords/bench'
 import { chosenFace } from '@server/generator/faces/chosen'
 import { personOf } from '@server/generator/faces/knownPerson'
-import { wearerOf } from '@server/generator/found'
+import { hueDistance, meanColour, wearerOf } from '@server/generator/found'
 import { personWith, type Somebody } from '@server/generator/models/people'
 import { movedPerson, type Way } from '@server/generator/people/arranged'
+import type { Colour, Picture } from '@server/generator/pixels/picture'
 import { orders, parts } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
 
@@ -11,7 +12,8 @@ import type { Wish } from '@server/generator/words/wish'
 export async function peopleNamed(bench: Bench, people: Somebody[], wish: Wish): Promise<Somebody[]> {
   if (wish.all(parts).includes('clothes')) {
     const wearer = await wearerOf(bench.study, wish.colours[0]!)
-    return people.filter((one) => wearer && personWith([one], wearer))
+    const found = people.filter((one) => wearer && personWith([one], wearer))
+    return found.length ? found : likest(people, bench.study.picture, wish.colours[0]!)
   }
   if (people.length < 2 || !manOrWoman.test(wish.text)) return peopleMeant(people, wish)
   const men = people.map(async (one) => {
@@ -19,6 +21,31 @@ export async function peopleNamed(bench: Bench, people: Somebody[], wish: Wish):
     return face && personOf(bench.study, face).isMan()
   })
   return manOrWomanMeant(people, await Promise.all(men), wish)
+}
+
+/** From where to where clothes are seen, in heights of the head from its top. */
+const chest = [1.4, 3] as const
+/** Nobody tells somebody in the distance by their colours: heads are at least so large beside the largest. */
+const leastTold = 0.5
+
+/** Who has the most of a colour there; nobody has to show a face for it. */
+function likest(people: Somebody[], picture: Picture, colour: Colour): Somebody[] {
+  const largest = Math.max(...people.map(sizeOf))
+  const away = (one: Somebody) => {
+    const { mask, head } = one
+    const [top, bottom] = chest.map((down) => head.y + down * head.height) as [number, number]
+    const part = mask.map((value, at) => {
+      const y = Math.floor(at / picture.width)
+      return y >= top && y < bottom ? value : 0
+    })
+    return part.some((value) => value > 0.5) ? hueDistance(meanColour(picture, part), colour) : Infinity
+  }
+  return people
+    .filter((one) => sizeOf(one) > leastTold * largest)
+    .map((one) => ({ one, away: away(one) }))
+    .sort((one, other) => one.away - other.away)
+    .slice(0, 1)
+    .map(({ one }) => one)
 }
 
 const manOrWoman = /\b(?:(m[ae]n|guys?|boys?)|wom[ae]n|lady|ladies|girls?)\b/
@@ -34,7 +61,9 @@ export function manOrWomanMeant(people: Somebody[], men: readonly (boolean | und
   if (/men$|s$/.test(word)) return sure
   if (/boy|girl/.test(word)) return peopleMeant(sure, wish)
   // Those in the background are told as such.
-  const [main, next] = [...sure].sort((one, other) => sizeOf(other) - sizeOf(one))
+  // Where all others are men, somebody seen from behind is the woman.
+  const meant = sure.length ? sure : possible
+  const [main, next] = [...meant].sort((one, other) => sizeOf(other) - sizeOf(one))
   return main && (!next || sizeOf(next) < sizeOf(main) * 0.7) ? [main] : []
 }
 
@@ -50,7 +79,8 @@ export function peopleMeant(people: Somebody[], wish: Wish): Somebody[] {
     const main = bySize.find(({ faceless }) => !faceless) ?? bySize[0]
     // On a street "the people" are all of them, unless one of them stands right before the camera.
     const isOfOne = people.every((one) => one === main || sizeOf(one) < sizeOf(main!) * 0.6)
-    if (!isOfOne && !wish.has(...orders.rest)) return people
+    const isOfNobody = people.every(({ faceless }) => faceless)
+    if ((!isOfOne || isOfNobody) && !wish.has(...orders.rest)) return people
     return people.filter((one) => one !== main)
   }
   if (people.length === 1) return people

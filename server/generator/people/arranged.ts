@@ -6,7 +6,7 @@ import { withOwnHands } from '@server/generator/people/hands'
 import { blended, over, stamp } from '@server/generator/pixels/blend'
 import { copyOf, mapPlanes, type Picture, resized, type Values } from '@server/generator/pixels/picture'
 import { blurred, merged } from '@server/generator/pixels/values'
-import { filledIn, without } from '@server/generator/repair/inpaint'
+import { type Filling, filledIn, takenAway } from '@server/generator/repair/inpaint'
 import { clamp, smoothStep, sumOf } from '@/platform/numbers'
 
 /** How far somebody moves, in shares of the photo. */
@@ -16,8 +16,14 @@ export type Way = keyof typeof steps
 /** Nails and skin go on so far around what was found of a hand, in shares of its size. */
 const handEdge = 0.12
 
+export interface Parted extends Filling {
+  /** Where those were who went, and who stayed. */
+  gone: Values
+  staying: Somebody[]
+}
+
 /** Fills the places where people stood; the others stay whole. */
-export async function withoutPeople(picture: Picture, going: Somebody[], all: Somebody[]): Promise<Picture> {
+export async function withoutPeople(picture: Picture, going: Somebody[], all: Somebody[]): Promise<Parted> {
   const { width, height } = picture
   // Those who stay need their shoes as well, or these pass for a shadow.
   const seen = await wholePeople(picture, all, all)
@@ -26,7 +32,7 @@ export async function withoutPeople(picture: Picture, going: Somebody[], all: So
   const masksOf = (which: boolean) => whole.filter((_, index) => isGoing[index] === which).map(({ mask }) => mask)
   const [leaving, others] = [masksOf(true), masksOf(false)]
   const gone = merged(...leaving.map((mask) => wholly(mask, width, height)))
-  if (!others.length) return without(picture, gone)
+  if (!others.length) return { ...(await takenAway(picture, gone)), gone, staying: [] }
   // What is taken away around somebody must not bite into a neighbour.
   const [own, staying] = [merged(...leaving), merged(...others)]
   const hole = gone.map((value, at) => (staying[at]! > Math.max(0.4, own[at]!) ? 0 : value))
@@ -43,7 +49,8 @@ export async function withoutPeople(picture: Picture, going: Somebody[], all: So
     result = await filledIn(result, hidden, { avoid: person.map((value) => 1 - value) })
     for (let at = 0; at < hole.length; at++) if (hidden[at]) [hole[at], staying[at]] = [0, 1]
   }
-  return without(result, hole, { staying })
+  const filling = await takenAway(result, hole, { staying })
+  return { ...filling, gone: hole, staying: whole.filter((_, index) => !isGoing[index]) }
 }
 
 /** Where hands that go lay on somebody, and where beside them. */
@@ -65,7 +72,8 @@ export async function movedPerson(picture: Picture, one: Somebody, all: Somebody
   const cut = await cutOutOf(picture, one.mask, one.head.height * 0.1, await hairOn(picture, [one]))
   const [across, down] = steps[way]
   const [dx, dy] = [Math.round(picture.width * across), Math.round(picture.height * down)]
-  return over(await withoutPeople(picture, [one], all), shifted(cut, dx, dy))
+  const { picture: empty } = await withoutPeople(picture, [one], all)
+  return over(empty, shifted(cut, dx, dy))
 }
 
 function shifted(picture: Picture, dx: number, dy: number): Picture {

@@ -1,5 +1,6 @@
 import { sessions } from '@server/generator/models/sessions'
 import { copyOf, type Picture, planesOf, toMask, toPixels, type Values } from '@server/generator/pixels/picture'
+import { GenerationError } from '@server/jobs/generator'
 import { filled } from '@/engine/vision/fill/fill'
 import { holeOf } from '@/engine/vision/fill/hole'
 
@@ -16,26 +17,45 @@ interface Wishes {
   isAside?: boolean
 }
 
+/** From such a doubt on nobody would take the result for a photo. */
+const unbelievable = 1.25
+
+export interface Filling {
+  picture: Picture
+  /** How much of a guess it is: from 1 on nobody believes it. */
+  doubt: number
+}
+
 /** Fills the marked part as the rest of the picture goes on. */
-export function filledIn(picture: Picture, mask: Values, wishes: Wishes = {}): Promise<Picture> {
+export async function filledIn(picture: Picture, mask: Values, wishes: Wishes = {}): Promise<Picture> {
   const hole = new Uint8ClampedArray(mask.length)
   for (let at = 0; at < hole.length; at++) if (mask[at]! > leastMark) hole[at] = 255
-  return filledHole(picture, hole, wishes)
+  return (await filledHole(picture, hole, wishes)).picture
 }
 
 /** Takes away what the mask shows as a whole, with its soft edge and its shadow. */
-export function without(picture: Picture, mask: Values, wishes: Wishes = {}): Promise<Picture> {
+export const without = async (picture: Picture, mask: Values, wishes: Wishes = {}): Promise<Picture> =>
+  (await takenAway(picture, mask, wishes)).picture
+
+/** The same for whoever asks how well it went. */
+export function takenAway(picture: Picture, mask: Values, wishes: Wishes = {}): Promise<Filling> {
   const marked = { width: picture.width, height: picture.height, values: mask }
   const staying = wishes.staying && toMask(wishes.staying)
   return filledHole(picture, holeOf(toPixels(picture), marked, { shadow: true, staying }), wishes)
+}
+
+/** The filled picture, where one can believe it. */
+export function believed({ picture, doubt }: Filling, most = unbelievable): Picture {
+  if (doubt > most) throw new GenerationError(422, 'too_much_hidden', 'Nobody can tell what this photo hides there.')
+  return picture
 }
 
 async function filledHole(
   picture: Picture,
   hole: Uint8ClampedArray,
   { staying, avoid = staying, signal, isAside }: Wishes,
-): Promise<Picture> {
-  const { data } = await filled(toPixels(picture), hole, sessions, {
+): Promise<Filling> {
+  const { data, doubt } = await filled(toPixels(picture), hole, sessions, {
     hidden: avoid && toMask(avoid),
     breathe: async () => signal?.throwIfAborted(),
     isAside,
@@ -44,5 +64,5 @@ async function filledHole(
   const result = copyOf(picture)
   for (const [channel, plane] of planesOf(result).entries())
     for (let at = 0; at < hole.length; at++) if (hole[at]) plane[at] = data[at * 4 + channel]! / 255
-  return result
+  return { picture: result, doubt }
 }

@@ -224,7 +224,7 @@ export const parts: Words<Part> = {
   people: 'person people man woman girl boy guy lady child kid stranger friend crowd everybody everyone passer-by',
   /** What a photo without people can be of. */
   thing:
-    'car taxi bus van truck lorry motorcycle motorbike scooter bicycle bike boat ship sofa couch chair armchair bottle cup mug vase bag shoe flower cake ball book',
+    'car taxi bus van truck lorry motorcycle motorbike scooter bicycle bike boat ship sofa couch chair armchair bottle cup mug drink cocktail vase bag shoe flower cake ball book',
   damage: 'scratch dust fold crease crack stain damage damaged tear',
   noise: 'noise grain grainy noisy',
   shake: 'blur blurry shake shaky',

@@ -18,6 +18,13 @@ it.each([
   expect(told(sentence)).toEqual([english])
 })
 
+it.each([
+  ['My daughter does not like the man on the left. Please remove him.', 'remove the person on the left'],
+  ["I don't need the chair. Can you take it away?", 'remove the chair'],
+])('knows from one sentence who is to go in the next: %s', (sentence, english) => {
+  expect(told(sentence)).toEqual([english])
+})
+
 it('leaves to the lists what only they can tell', () => {
   for (const wish of ['give her a dark green floral dress', 'put them on a beach with parasols'])
     expect(told(wish)).toEqual([wish])

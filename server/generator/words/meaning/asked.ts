@@ -35,8 +35,27 @@ export function askedFor(prompt: string): Asked {
     if (found) parts.push(...found)
     else missing.push(wish.written)
   }
-  return { parts, missing }
+  return { parts: withNames(parts), missing }
 }
+
+/** "The lady on the left is a stranger. Please remove her" names in one sentence who is to go in the other. */
+function withNames(parts: readonly Part[]): readonly Part[] {
+  const said: Part[] = []
+  for (const part of parts) {
+    const before = said.at(-1)
+    const isNamedBefore = before !== undefined && removesNamed.test(part.english) && !taking.test(before.english)
+    if (isNamedBefore)
+      said[said.length - 1] = { ...part, english: `remove ${whom.exec(before.english)?.[0] ?? before.english}` }
+    else said.push(part)
+  }
+  return said
+}
+
+/** "My daughter does not like the man on the left" is about him. */
+const whom = /\b(the|an?|that|this|those|these|some) .*/i
+const taking = /\b(remove|delete|erase|take|get rid|hide)\b/i
+const removesNamed =
+  /^\W*((please|can you|could you|just|so|and) )*(remove|delete|erase|take|get rid of|hide)( out| away)? (her|him|them|it|that|this)\b(( out| away| from)?( the| this| my)?( photo| picture| image)?( please)?)\W*$/i
 
 const thingWords = new Set(
   Object.entries(vocabulary.subjects).flatMap(([subject, words]) => (subject === 'person' ? [] : words.split(' '))),

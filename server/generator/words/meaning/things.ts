@@ -100,8 +100,11 @@ function thingsIn(phrases: readonly Phrase[], verb: number): Phrase[] {
   return found.length || !last ? found : [last]
 }
 
+/** "Can you take it away" is not about a can. */
+const asking = /\bcan (?=(you|we|i|somebody|someone)\b)/gi
+
 export function thingAsked(sentence: string): ThingAsked | undefined {
-  const phrases = phrasesOf(sentence)
+  const phrases = phrasesOf(sentence.replace(asking, ''))
   const painted = colourIn(sentence)
   const colour = phrases.find(({ english }) => colourWords.has(english))?.english
   const says = (...some: string[]) => phrases.some(({ english }) => some.includes(english))

@@ -13,6 +13,8 @@ const [reach, mostArea] = [0.12, 0.03]
 const even = 0.04
 /** What stands out from it differs by so much. */
 const outstanding = 0.1
+/** The legs of a chair begin in its lowest part, reach further, and are as plain to see on boards as this. */
+const [lowest, legReach, plain, boards] = [0.25, 0.3, 0.3, 0.12]
 
 /**
  * Thin ends of a thing that its marks miss, as far as they can be told: before even ground, such as a sky, all that stands
@@ -25,6 +27,9 @@ export function endsOf(picture: Pixels, { width, height, values }: MarkedPart): 
   const size = sumOf(thing)
   const far = Math.round(reach * Math.sqrt(size))
   if (far < 3) return null
+  const rows = Array.from(thing.keys()).filter((at) => thing[at])
+  const [top, bottom] = [rows[0]!, rows.at(-1)!].map((at) => Math.floor(at / across)) as [number, number]
+  const legsFrom = bottom - lowest * (bottom - top)
 
   const means = (plane: Float32Array, window: number) => windowMeans(plane, across, down, window)
   const planes = [small.red, small.green, small.blue]
@@ -57,6 +62,15 @@ export function endsOf(picture: Pixels, { width, height, values }: MarkedPart): 
   for (const piece of piecesOf(stands, across, down, true)) {
     if (piece.length > size * mostArea || !piece.some((at) => close[at]!) || !piece.every((at) => within[at])) continue
     for (const at of piece) ends[at] = 1
+  }
+  const under = means(thing, Math.round(legReach * Math.sqrt(size)))
+  const isLeg = (at: number) =>
+    at > legsFrom * across && !near[at] && away[at]! > plain && away[at]! < 5 && varied[at]! < boards
+  const legs = Uint8Array.from(away, (_, at) => (isLeg(at) ? 1 : 0))
+  for (const piece of piecesOf(legs, across, down)) {
+    if (piece.length > size * mostArea || !piece.some((at) => close[at]!) || !piece.every((at) => under[at])) continue
+    // With their soft edges and what the floor mirrors of them.
+    for (const at of piece) for (let x = -2; x <= 2; x++) ends[at + x] = ends[at + x + 2 * across] = 1
   }
   return sumOf(ends) ? stretched(ends, across, down, width, height) : null
 }

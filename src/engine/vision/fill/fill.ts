@@ -1,8 +1,10 @@
 import { isBuilt } from '@/engine/vision/fill/built'
+import { detailed } from '@/engine/vision/fill/detail'
 import { isDrawn } from '@/engine/vision/fill/drawn'
-import { ideasOf } from '@/engine/vision/fill/ideas'
-import { type Seen, type Shown, seenSide } from '@/engine/vision/fill/material'
-import { patchwork, type Scene } from '@/engine/vision/fill/patchwork'
+import { withLines } from '@/engine/vision/fill/lines'
+import { inSize, type Seen, type Shown, seenSide } from '@/engine/vision/fill/material'
+import { type Idea, patchwork, type Scene } from '@/engine/vision/fill/patchwork'
+import { calmThought, thoughtOver } from '@/engine/vision/fill/thoughts'
 import { type Cells, cellsOf, type View, viewsOf } from '@/engine/vision/fill/views'
 import { reducedMask, softMeans, stretchedRows } from '@/engine/vision/trained/colourFit'
 import type { Session, Sessions } from '@/engine/vision/trained/session'
@@ -15,6 +17,12 @@ const count = seenSide * seenSide
 const smallHole = 0.03
 const sharply = 1.15
 
+/** Of a photo a hole takes up so much when a person has gone; doubts about a smaller one weigh less. */
+const usualShare = 0.15
+
+/** Of leaves and waves no two thoughts are the same, and nobody minds. */
+const inNature = 0.7
+
 /** A first run also compiles, which takes as long as several later ones. */
 export async function warmedUp(sessions: Sessions): Promise<void> {
   const network = await sessions('filler-512')
@@ -22,7 +30,7 @@ export async function warmedUp(sessions: Sessions): Promise<void> {
 }
 
 /** In pixels of a copy of 400. */
-const hiddenRim = 8
+const hiddenRim = 5
 /** So often patches are looked for where little of them will be seen. */
 const asideRounds = 4
 
@@ -35,6 +43,11 @@ export interface FillWishes {
   isAside?: boolean
 }
 
+export interface Filled extends Pixels {
+  /** How much of a guess the filling is: from 1 on it shows, and well above that nobody believes it. */
+  doubt: number
+}
+
 /**
  * The picture with its hole filled as the rest goes on. `hole` says how much of each pixel is filled, from 0 to 255; nothing
  * under it is looked at.
@@ -44,8 +57,8 @@ export async function filled(
   hole: Uint8ClampedArray,
   sessions: Sessions,
   { hidden, breathe = async () => {}, isAside }: FillWishes = {},
-): Promise<Pixels> {
-  const result: Pixels = { ...picture, data: new Uint8ClampedArray(picture.data) }
+): Promise<Filled> {
+  const result: Filled = { ...picture, data: new Uint8ClampedArray(picture.data), doubt: 0 }
   const cells = cellsOf(hole, picture.width, picture.height)
   const views = viewsOf(cells, picture.width, picture.height)
   if (!views.length) return result
@@ -57,19 +70,35 @@ export async function filled(
     return answerOf(network, seen)
   }
   for (const view of views) {
-    const seen = seenIn(result, open, hole, view)
-    const isSmall = sumOf(seen.wanted) < smallHole * count
+    const bare = seenIn(result, open, hole, view)
+    const isSmall = sumOf(bare.wanted) < smallHole * count
+    const seen = isSmall ? bare : { ...bare, ...withLines(bare, bare.wanted) }
     const isSharp = Math.max(view.width, view.height) <= seenSide * sharply
-    const hasLines = isBuilt(seen)
-    const ideas = await ideasOf(seen, ask, isSmall || isAside === true, hasLines)
+    const hasLines = isBuilt(bare)
+    const isSure = isSmall || isAside === true
+    const { colours, doubt } = isSure ? { colours: await ask(seen), doubt: 0 } : await thoughtOver(seen, ask)
+    const share = (sumOf(seen.wanted) / count) * ((view.width * view.height) / hole.length)
+    result.doubt = Math.max(result.doubt, doubt * (hasLines ? 1 : inNature) * (share / usualShare) ** 0.3)
     const isPainted = isSmall && isSharp && !isDrawn(seen.colours, seen.known)
-    const made = isPainted
-      ? ideas[0]!(view.width, view.height)
-      : await patchwork(sceneIn(result, open, hole, view), ideas, breathe, hasLines, isAside ? asideRounds : undefined)
+    const scene = sceneIn(result, open, hole, view)
+    const made =
+      isPainted || hasLines
+        ? detailed(scene, bare, colours)
+        : await patchwork(
+            scene,
+            [...(isSure ? [] : [await calmThought(seen, ask)]), colours].map(shownAs),
+            breathe,
+            isAside ? asideRounds : undefined,
+          )
     layBack(result, hole, open, cells, view, made)
   }
   return result
 }
+
+const shownAs =
+  (planes: Float32Array[]): Idea =>
+  (width, height) =>
+    inSize(planes, width, height)
 
 /** 1 where somebody is hidden, and well around: a trace of them, or their outline alone, would be painted on. */
 function withSurroundings(hidden: Uint8ClampedArray, { width, height }: Pixels): Uint8Array {

@@ -1,3 +1,5 @@
+import { stretchedRows } from '@/engine/vision/trained/colourFit'
+
 /** The network sees squares of this size. */
 export const seenSide = 512
 
@@ -19,4 +21,14 @@ export interface MarkedPart {
   width: number
   height: number
   values: Float32Array
+}
+
+/** Colours of the network, red, green and blue after each other, from 0 to 255, in another size. */
+export function inSize(planes: readonly Float32Array[], width: number, height: number): Float32Array {
+  const colours = new Float32Array(width * height * 3)
+  for (const [channel, plane] of planes.entries())
+    stretchedRows(plane, seenSide, seenSide, width, height, (row, y) => {
+      for (let x = 0, to = y * width * 3 + channel; x < width; x++, to += 3) colours[to] = row[x]! * 255
+    })
+  return colours
 }

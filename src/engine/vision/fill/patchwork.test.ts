@@ -52,19 +52,6 @@ test('of two ideas the one is taken that the photo can show', async () => {
   expect(meanOf(scene, (at) => made[at]!)).toBeLessThan(80)
 })
 
-test('in a room what the photo has no pieces for is shown as it is meant, without rags', async () => {
-  const isSofa = (x: number, y: number) => 7 * y > 1050 - 9 * (x - 75)
-  const { scene } = photo((x, y) => (x > 145 || y > 150 ? 120 : 75))
-  const meant: Idea = (across, down) =>
-    Float32Array.from({ length: across * down * 3 }, (_, index) => {
-      const at = Math.floor(index / 3)
-      return isSofa(((at % across) * width) / across, (Math.floor(at / across) * height) / down) ? 200 : 75
-    })
-  const made = await patchwork(scene, [meant], async () => {}, true)
-  const truth = meant(width, height)
-  expect(meanOf(scene, (at) => Math.abs(made[at]! - truth[at]!))).toBeLessThan(12)
-})
-
 test('where nothing of the photo may be copied the idea itself is shown', async () => {
   const { scene } = photo(
     () => 0,

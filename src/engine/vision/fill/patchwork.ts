@@ -1,6 +1,6 @@
 import { randomIntegers } from '@/engine/vision/randomIntegers'
 import { softMeans } from '@/engine/vision/trained/colourFit'
-import { clamp, smoothStep, sumOf } from '@/platform/numbers'
+import { clamp, sumOf } from '@/platform/numbers'
 
 /** A part of a picture, its colours red, green and blue after each other, from 0 to 255. */
 export interface Scene {
@@ -26,13 +26,6 @@ const mostThick = 72
 const [firstRounds, mostRounds, fewer, mostWanted] = [4, 10, 3, 90_000]
 /** Another idea has to be so much better than the one before it, and lines that run through even more: they look dull. */
 const [better, betterLines] = [0.95, 0.85]
-/** In a room their ends differ by less than this, and so little from what is some pixels beyond. */
-const [mostUnlike, mostChanged, lineSeen] = [25, 15, 3]
-/**
- * From so far away from the idea on the photo has no pieces for it, or among stalks and stones, which are never alike, from such
- * a share of how much colours vary. So many times as far away none are shown at all.
- */
-const [leastAway, varied, surely] = [2.5, 0.4, 2.2]
 /** A patch may be so much lighter or darker than in the photo, per colour; what that costs, in shares of its square. */
 const [mostLight, lightCost] = [8, 0.35]
 /** What it costs to be unlike the idea, to be less or more rough than what is around … */
@@ -42,14 +35,12 @@ const [heightCost, againCost] = [15, 600]
 
 /**
  * The hole made of what the photo shows elsewhere, at the photo's own sharpness: first in a small copy, where shapes and
- * horizons find each other, then ever finer. Of several ideas the one is taken that can be made of the photo best. Where much
- * is `built`, straight lines count for more than sharp detail.
+ * horizons find each other, then ever finer. Of several ideas the one is taken that can be made of the photo best.
  */
 export async function patchwork(
   scene: Scene,
   ideas: Idea[],
   breathe: () => Promise<void>,
-  isBuilt = false,
   care = mostRounds,
 ): Promise<Float32Array> {
   const levels = [scene]
@@ -64,12 +55,8 @@ export async function patchwork(
     }
     return solver
   }
-  const guides = ideas.map((shown) => ({ shown, gain: better, colours: shown(coarsest.width, coarsest.height) }))
-  for (const isAcross of [true, false]) {
-    const { colours, areLines } = ranThrough(coarsest, isAcross)
-    const shown = () => ranThrough(scene, isAcross).colours
-    if (areLines || !isBuilt) guides.push({ shown, gain: betterLines, colours })
-  }
+  const guides = ideas.map((shown) => ({ gain: better, colours: shown(coarsest.width, coarsest.height) }))
+  for (const isAcross of [true, false]) guides.push({ gain: betterLines, colours: ranThrough(coarsest, isAcross) })
   const tried = async <One extends { solver: Solver }>(one: One, from: number, until: number) => {
     await improved(one.solver, from, until)
     return { ...one, strangeness: one.solver.strangeness() }
@@ -91,31 +78,7 @@ export async function patchwork(
     rounds = sumOf(level.wanted) > mostWanted ? 0 : Math.ceil(rounds / fewer)
     solver = await improved(solver.finer(level), 0, rounds)
   }
-  return isBuilt ? calmed(scene, solver.estimate, best.shown(scene.width, scene.height)) : solver.estimate
-}
-
-/** Where the photo has no pieces for what is meant, such as the end of a sofa, they make rags: the idea itself is calm. */
-function calmed({ width, height, wanted }: Scene, made: Float32Array, meant: Float32Array): Float32Array {
-  const reach = Math.max(4, Math.round(Math.max(width, height) / 130))
-  const means = (values: Float32Array) => softMeans(values, width, height, reach)
-  const away = new Float32Array(wanted.length)
-  for (let c = 0; c < 3; c++) {
-    const differs = Float32Array.from(wanted, (value, at) => value && made[at * 3 + c]! - meant[at * 3 + c]!)
-    for (const [at, value] of means(differs).entries()) away[at]! += Math.abs(value) / 3
-  }
-  const greens = Float32Array.from(wanted, (_, at) => made[at * 3 + 1]!)
-  const [mean, squares] = [means(greens), means(greens.map((value) => value * value))]
-  const variances = squares.map((value, at) => value - mean[at]! ** 2).filter((_, at) => wanted[at])
-  const usual = varied * Math.sqrt(Math.max(0, variances.sort()[variances.length >> 1]!))
-  const least = clamp(usual, leastAway, 3 * leastAway)
-  const rags = away.map((value) => smoothStep(value, least, least * surely))
-  const shares = means(rags)
-  const result = made.slice()
-  for (let at = 0; at < wanted.length; at++) {
-    const share = wanted[at] ? Math.min(1, 1.5 * shares[at]!) : 0
-    for (let c = at * 3; share && c < at * 3 + 3; c++) result[c]! += (meant[c]! - made[c]!) * share
-  }
-  return result
+  return solver.estimate
 }
 
 /** How thick the hole is, from its area and its border. */
@@ -129,14 +92,10 @@ function thicknessOf({ width, wanted }: Pick<Scene, 'width' | 'wanted'>): number
   return border ? (2 * area) / border : 0
 }
 
-/**
- * Horizons, boards and shores run through a hole from side to side, posts and clothes from top to bottom. They are lines when
- * both ends are alike, and go on beyond them: between sky and sand there is none, and in grass neither.
- */
-function ranThrough({ width, height, colours, known, wanted }: Scene, isAcross: boolean) {
+/** Horizons and shores run through a hole from side to side, trunks and clothes from top to bottom. */
+function ranThrough({ width, height, colours, known }: Scene, isAcross: boolean): Float32Array {
   const result = colours.slice()
   const [lines, next, count, step] = isAcross ? [height, width, width, 1] : [width, 1, height, width]
-  let [unlike, changes, filled] = [0, 0, 0]
   for (let line = 0; line < lines; line++)
     for (let from = 0; from < count; from++) {
       const start = line * next
@@ -144,25 +103,18 @@ function ranThrough({ width, height, colours, known, wanted }: Scene, isAcross: 
       let until = from
       while (until < count && !known[start + until * step]) until++
       const [before, after] = [from ? from - 1 : until, until < count ? until : from - 1]
-      const beyond = from ? before - lineSeen : after + lineSeen
-      const isSeen = beyond >= 0 && beyond < count && known[start + beyond * step]
       if (before < count && after >= 0)
         for (let at = from; at < until; at++) {
           const share = (at - from + 1) / (until - from + 1)
-          const isWanted = wanted[start + at * step]
-          if (isWanted) filled += 3
           for (let c = 0; c < 3; c++) {
             const first = colours[(start + before * step) * 3 + c]!
             const last = colours[(start + after * step) * 3 + c]!
             result[(start + at * step) * 3 + c] = first + (last - first) * share
-            if (!isWanted) continue
-            unlike += Math.abs(last - first)
-            if (isSeen) changes += Math.abs((from ? first : last) - colours[(start + beyond * step) * 3 + c]!)
           }
         }
       from = until
     }
-  return { colours: result, areLines: unlike < mostUnlike * filled && changes < mostChanged * filled }
+  return result
 }
 
 /** Whether the photo shows as much as one patch. */

@@ -15,7 +15,7 @@ const mostTint = 0.045
 const greenTint = 0.11
 const isGreen = ([red, green, blue]: number[]) => green! > 1.1 * red! && green! > 1.1 * blue!
 /** Whatever is larger, in shares of the thing, is a dark ground. */
-const mostShadow = 0.9
+const mostShadow = 0.7
 /** And so large is a dark ground when its detail is softened by so many pixels. */
 const [mostFromAfar, softness] = [0.6, 4]
 
