@@ -1,4 +1,4 @@
-import { cropped, emptyPicture, openPicture, type Picture, planesOf } from '@server/generator/pixels/picture'
+import { emptyPicture, openPicture, type Picture, planesOf, resized } from '@server/generator/pixels/picture'
 import { clothesBelow } from '@server/generator/repair/clothesBelow'
 import { expect, it } from 'vitest'
 
@@ -6,7 +6,7 @@ const side = 312
 
 /** Somebody down to the chest in a jumper of this light, with as much room below. */
 async function portrait(lightAt: (x: number) => number): Promise<Picture> {
-  const person = cropped(await openPicture('public/assets/home/2.png'), side, 0, side, side)
+  const person = await resized(await openPicture('tools/content/people/zoe/studio.jpg'), side, side)
   const result = emptyPicture(side, side * 2)
   for (const [channel, plane] of planesOf(result).entries()) {
     plane.set(planesOf(person)[channel]!)
