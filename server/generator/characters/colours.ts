@@ -130,7 +130,7 @@ function lightLocks({ picture, light }: Study, { size }: FaceStudy, hair: Values
  * How warm the light on hair is beside the skin, whatever the lamp: from about 0.8 it is brown or fairer, below that it is
  * black and only mirrors the sky or the room. Null where that can't be seen.
  */
-export function warmthOfHair(study: Study, face: FaceStudy, { hair, skinColour }: FaceParts): number | null {
+function warmthOfHair(study: Study, face: FaceStudy, { hair, skinColour }: FaceParts): number | null {
   const locks = lightLocks(study, face, hair)
   // Dyed hair tells nothing, and neither does a photo without colours.
   if (!locks || skinColour[0] < skinColour[2] + 0.03) return null

@@ -59,6 +59,9 @@ export function brimmedHat(colourAt: (x: number, y: number) => Colour | null, sk
   const crown = columns.filter((column) => column.top > top - 3.5)
   const narrow = (crown.at(-1)!.x - crown[0]!.x) / 2
   if (wide < 10 || (wide < 11.2 && wide < narrow * 1.2)) return null
+  // The thick edge of a woolly hat stands out as well, and ends high above a brim's.
+  const edges = columns.filter(({ x }) => Math.abs(x) > wide * 0.85)
+  if (wide < 12 && meanOf(edges.map((one) => one.top - one.low)) > 4) return null
   // Seen from below, a brim is an oval: the thicker, the further the hat is pushed back.
   const thick = meanOf(
     columns.filter(({ x }) => Math.abs(Math.abs(x) / wide - 0.82) < 0.06).map((one) => one.top - one.low),

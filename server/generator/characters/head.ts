@@ -91,10 +91,6 @@ export function earMesh(side: number, size: number, tone: Light): Mesh {
 interface EyeColours {
   iris: Light
   white: Light
-  /** How much the white shines by itself, as painted eyes do. */
-  bright?: number
-  /** 1 for a toy: a large iris with a large light in it. */
-  toy?: number
 }
 
 /** How far the ball goes on behind the lids, in centimetres. */
@@ -113,17 +109,13 @@ function heightAlong(line: readonly Vec[]): LidLine {
   }
 }
 
-export function eyeMeshes(
-  form: FaceForm,
-  look: readonly [number, number],
-  { iris, white, bright = 0, toy = 0 }: EyeColours,
-): Mesh[] {
+export function eyeMeshes(form: FaceForm, look: readonly [number, number], { iris, white }: EyeColours): Mesh[] {
   return form.eyes.map((eye, index) => {
     const away = index === 0 ? -1 : 1
     // Both eyes meet a little in front of the face: parallel ones seem to stare through the viewer.
     const gaze = unit([look[0] * 0.42 - away * 0.035, look[1] * 0.3, 1])
-    const window = 0.13 + 0.05 * toy
-    const size = 0.62 + 0.04 * form.childhood + 0.02 * toy
+    const window = 0.13
+    const size = 0.62 + 0.04 * form.childhood
     const ring = (index === 0 ? outline.rightEye : outline.leftEye).map((place) => form.points[place]!)
     const [upper, lower] = [ring.slice(0, 9), [...ring.slice(8), ring[0]!]].map(heightAlong) as [LidLine, LidLine]
     return ball(
@@ -143,7 +135,7 @@ export function eyeMeshes(
           const apart = Math.acos(clamp(facing, -1, 1)) / size
           const high = (spot.ny - gaze[1]) / size
           let colour = white
-          let glow = bright
+          let glow = 0
           if (apart < 1.06) {
             const edge = smoothStep(apart, 0.82, 1)
             const pupil = smoothStep(apart, 0.46, 0.4)
@@ -157,7 +149,7 @@ export function eyeMeshes(
               const lit = iris[channel]! * lightness * fibre * (1 - edge * 0.75) * (1 - pupil) + 0.004
               return mix(white[channel]!, lit, base)
             }) as unknown as Light
-            glow = mix(bright, 0.35, base)
+            glow = 0.35 * base
           }
           // A window in the eye: without it nobody looks alive.
           const apartFromIt = Math.hypot((spot.nx - gaze[0] + 0.17) / window, (spot.ny - gaze[1] - 0.19) / window)
@@ -180,10 +172,9 @@ export function eyeMeshes(
 }
 
 /**
- * Lashes and the dark line at their roots, thicker towards the outer corner. `wing` draws them out beyond it; the round
- * cheeks of a toy would hide all but the tip.
+ * Lashes and the dark line at their roots, thicker towards the outer corner and drawn out beyond it.
  */
-export function lashMeshes(form: FaceForm, strength: number, colour: Light, wing = 0.35): Mesh[] {
+export function lashMeshes(form: FaceForm, strength: number, colour: Light): Mesh[] {
   const surface: Surface = {
     light: true,
     paint(spot) {
@@ -203,7 +194,7 @@ export function lashMeshes(form: FaceForm, strength: number, colour: Light, wing
         const outer = 1 - u
         const long =
           (0.1 + 0.2 * strength) * (0.35 + 0.65 * Math.sin(Math.min(1, outer * 1.1 + 0.12) * Math.PI * 0.62)) + 0.03
-        const tip = wing * strength * smoothStep(outer, 0.75, 1)
+        const tip = 0.35 * strength * smoothStep(outer, 0.75, 1)
         const base = plus(place, times(out, 0.05))
         return v === 0
           ? [base[0], base[1] - 0.05, base[2]]
@@ -232,7 +223,7 @@ function curveAt(places: readonly Vec[], share: number): Vec {
 }
 
 /** The dark of the mouth and the teeth in it. */
-export function mouthMeshes(form: FaceForm, teeth: Light, toy = 0): Mesh[] {
+export function mouthMeshes(form: FaceForm, teeth: Light): Mesh[] {
   const [left, right] = [form.points[78]!, form.points[308]!]
   const [top, bottom] = [form.points[13]!, form.points[14]!]
   const middle: Vec = [0, (top[1] + bottom[1]) / 2, 0]
@@ -264,10 +255,8 @@ export function mouthMeshes(form: FaceForm, teeth: Light, toy = 0): Mesh[] {
       {
         light: true,
         paint(spot) {
-          // A toy's are one white piece.
-          const gap = (1 - 0.3 * toy) * smoothStep(Math.abs((((spot.u - 0.5) * 13 + 100) % 1) - 0.5), 0.43, 0.5)
-          const side = 1 - (0.55 - 0.35 * toy) * smoothStep(Math.abs(spot.u - 0.5), 0.25, 0.5)
-          spot.glow = 0.75 * toy
+          const gap = smoothStep(Math.abs((((spot.u - 0.5) * 13 + 100) % 1) - 0.5), 0.43, 0.5)
+          const side = 1 - 0.55 * smoothStep(Math.abs(spot.u - 0.5), 0.25, 0.5)
           const dim = (1 - 0.16 * gap) * side * light
           ;[spot.red, spot.green, spot.blue] = [teeth[0] * dim, teeth[1] * dim, teeth[2] * dim]
           spot.gloss = 0.15
@@ -278,8 +267,8 @@ export function mouthMeshes(form: FaceForm, teeth: Light, toy = 0): Mesh[] {
   if (top[1] - bottom[1] < 0.15) return [hole]
   return [
     hole,
-    row(top[1] + 0.5, mix(top[1] - 0.62, Math.min(top[1] - 0.62, bottom[1] - 0.08), toy), 0.55, 1),
+    row(top[1] + 0.5, top[1] - 0.62, 0.55, 1),
     // Only a laugh shows the lower ones.
-    ...(toy ? [] : [row(bottom[1] + 0.34, bottom[1] - 0.6, 0.7, 0.7)]),
+    row(bottom[1] + 0.34, bottom[1] - 0.6, 0.7, 0.7),
   ]
 }

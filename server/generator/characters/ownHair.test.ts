@@ -32,7 +32,7 @@ function read(hair: Area, beard?: Area, neighbours: number[] = [], face = landma
   const own = ownHairOf(
     emptyPicture(width, height, [0.3, 0.2, 0.1]),
     {
-      ...{ hair: maskOf(hair), beard: beard ? maskOf(beard) : null, skin: none, person: none },
+      ...{ hair: maskOf(hair), beard: beard ? maskOf(beard) : null, skin: none },
       ...{ skinColour: [0.8, 0.6, 0.5], age: 30, neighbours: neighbours.map((x) => faceStudy(headAt(x))) },
     },
     face,
@@ -79,26 +79,6 @@ describe('the hair of somebody in a photo', () => {
     }
     expect(lock(-18)).toEqual([true, false, true])
     expect(lock(-1)).toEqual([false, false, false])
-  })
-
-  it('keeps no tail of a brow that a strand of hair cuts off', () => {
-    const none = maskOf(() => false)
-    const brow = (strand: Area) => {
-      const dark = maskOf((x, y) => Math.abs(y - 4.6) < 0.8 && Math.abs(x) < 6 && !strand(x, y))
-      const light = dark.map((value) => 0.7 - 0.6 * value)
-      const skin = maskOf((x, y) => y < 7 && Math.abs(x) < 7)
-      const { brows } = ownHairOf(
-        { width, height, red: light, green: light, blue: light },
-        {
-          ...{ hair: maskOf(cap), beard: null, skin, person: none },
-          ...{ skinColour: [0.7, 0.7, 0.7], age: 30, neighbours: [] },
-        },
-        landmarks,
-      )
-      return [3, 5.3].map((x) => look(brows.cover, x, x < 4 ? 4.8 : 4.3) > 0.5)
-    }
-    expect(brow(() => false)).toEqual([true, true])
-    expect(brow((x) => x > 4.1 && x < 4.9)).toEqual([true, false])
   })
 
   it('has no beard from a collar, nor a square under the nose', () => {

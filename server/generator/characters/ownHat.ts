@@ -65,7 +65,7 @@ export function templesOf({ up }: Front, { palette }: Growth): Growth {
 }
 
 /** A hat with its own cloth, band and badge, free of the broad light and shade of its place. */
-export function hatFrom(front: Picture, seen: Values, skinColour: Colour): Growth {
+export function hatFrom(front: Picture, seen: Values, skinColour: Colour): Required<Growth> {
   const near = blurred(seen, columns, rows, 0.15 / fine)
   // Fingers and other things beside a hat touch it at most by an edge.
   const thick = blurred(near, columns, rows, 0.5 / fine)

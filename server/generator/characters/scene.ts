@@ -51,11 +51,17 @@ function cameraFor(meshes: readonly Mesh[], isPair: boolean, width: number, heig
 }
 
 /** One or two characters as a finished picture. */
-export async function characterPicture(people: readonly Person[], scene: CharacterScene): Promise<Picture> {
+export const characterPicture = async (people: readonly Person[], scene: CharacterScene): Promise<Picture> =>
+  pictureOf(await Promise.all(people.map((person) => bust(person))), scene)
+
+/** One or two busts side by side. */
+export function pictureOf(busts: readonly (readonly Mesh[])[], scene: CharacterScene): Picture {
   const { width, height, colours, seed = 1 } = scene
-  const isPair = people.length > 1
-  const meshes = await group(
-    people.map((person, index) => (isPair ? [person, [index ? 11.5 : -11.5, 0, index ? 0 : -4]] : [person])),
+  const isPair = busts.length > 1
+  const meshes = busts.flatMap((parts, index) =>
+    isPair
+      ? parts.map((mesh) => moved(mesh, (place) => plus(place, [index ? 11.5 : -11.5, 0, index ? 0 : -4]), true))
+      : parts,
   )
   const shot = photographed(
     { meshes, camera: cameraFor(meshes, isPair, width, height), lamps: lampsOf({ ground: colours }) },

@@ -147,6 +147,13 @@ function patternOf(seen: readonly Seen[], at: (u: number, v: number) => Seen | n
     down > across * 1.6 || (main.length > 3 && down > across * 0.8) ? 'down' : across > down * 1.6 ? 'across' : 'both'
   // Checks have as much of one colour as of the other.
   const isPrint = run === 'both' && (main.length > 2 || main[1]!.length < cloth.length * 0.33)
+  // Rough wool and folds have lights and shadows of one colour, and are no print.
+  const tones = main.slice(0, 3).map(medianOf)
+  if (
+    isPrint &&
+    (Math.min(down, across) < count * 0.25 || Math.max(...tones.map((tone) => unlike(tone, tones[0]!))) < 0.5)
+  )
+    return null
   return {
     run: isPrint ? 'scattered' : run,
     colours: main.slice(0, 5).map((group) => hexOf(medianOf(group))),

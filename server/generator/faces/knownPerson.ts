@@ -3,7 +3,6 @@ import { readFile } from 'node:fs/promises'
 import { type Colours, coloursOf } from '@server/generator/characters/colours'
 import { type Features, featuresOf, turnIn } from '@server/generator/characters/fitted'
 import { isCrowded, type OwnHair, ownHairOf } from '@server/generator/characters/ownHair'
-import { type OwnSkin, ownSkinOf } from '@server/generator/characters/ownSkin'
 import { creasesOf } from '@server/generator/faces/ages/creases'
 import { type Appearance, appearanceOf, type HeadWear, headWearOf } from '@server/generator/faces/appearance'
 import { withoutFrame } from '@server/generator/faces/bareEyes'
@@ -245,31 +244,12 @@ export class KnownPerson {
       const asHair = (at: number) => Math.max(things[at]!, missed(at))
       const seen = {
         hair: hat ? head : head.map((value, at) => Math.max(value, this.#isAboveBrows(at) ? asHair(at) : 0)),
-        ...{ skin, skinColour, age, person },
+        ...{ skin, skinColour, age },
         beard: looksBearded && age > 17 ? beard : null,
         hat: hat?.mask,
         neighbours: this.study.faces.filter((other) => other !== this.face),
       }
       return ownHairOf(picture, seen, this.face.landmarks)
-    })
-  }
-
-  /** Brows, lids, nose, lips and moles as somebody would paint them on a plain head. */
-  ownSkin(): Promise<OwnSkin> {
-    return this.#findings.get('ownSkin', async () => {
-      const { facial, hair, mouth, beard, eyeWear } = await this.appearance()
-      const { picture } = this.study
-      // Frames throw a narrow shadow.
-      const frames = eyeWear && blurred(eyeWear.mask, picture.width, picture.height, this.face.size * 0.012)
-      const clean = facial.map(
-        (value, at) =>
-          value *
-          (1 - hair[at]!) *
-          (1 - mouth[at]!) *
-          (1 - (beard?.hairs[at] ?? 0)) *
-          (frames ? smoothStep(frames[at]!, 0.2, 0.03) : 1),
-      )
-      return ownSkinOf(picture, clean, this.face.landmarks, this.headTurn().yaw)
     })
   }
 

@@ -1,12 +1,19 @@
-import { characterPicture } from '@server/generator/characters/scene'
-import { characterOf } from '@server/generator/characters/sitter'
+import { type Build, skinBody } from '@server/generator/characters/body'
+import { dressed } from '@server/generator/characters/clothes'
+import { pictureOf } from '@server/generator/characters/scene'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
+import { dressOf } from '@server/generator/figures/dress'
+import { ageOf, headOf, skinLight } from '@server/generator/heads/head'
+import { looksOf } from '@server/generator/heads/looks'
 import { type Picture, planesOf } from '@server/generator/pixels/picture'
 import { placeFor } from '@server/generator/portraits/place'
 import type { PortraitStyle } from '@server/generator/portraits/style'
-import { css } from '@server/generator/render/colour'
+import { css, hex, type Light } from '@server/generator/render/colour'
+import { type Mesh, moved } from '@server/generator/render/mesh'
+import { plus } from '@server/generator/render/vector'
+import { clamp } from '@/platform/numbers'
 
-/** One or two of the app's own people who look a little like those in the photos, in a scene. */
+/** One or two people as characters of an animated film, in a scene. */
 export async function charactersOf(
   sitters: readonly KnownPerson[],
   style: PortraitStyle,
@@ -14,10 +21,25 @@ export async function charactersOf(
   seed: number,
 ): Promise<Picture> {
   const { width, height } = size
-  const people = []
-  for (const sitter of sitters) people.push(await characterOf(sitter, { seed }))
+  const busts = []
+  for (const sitter of sitters) busts.push(await bustOf(sitter, seed))
   const { ground } = await placeFor(style, width, height, seed)
-  return characterPicture(people, { width, height, ground, colours: coloursOf(ground), seed })
+  return pictureOf(busts, { width, height, ground, colours: coloursOf(ground), seed })
+}
+
+/** In the clothes of the photo. */
+async function bustOf(sitter: KnownPerson, seed: number): Promise<Mesh[]> {
+  const looks = await looksOf(sitter)
+  const { isMan, colours } = looks
+  const strong = isMan ? 0.9 : 0.06
+  const build: Build = { scale: 0.74 + 0.08 * strong, shoulders: 0.94 + 0.1 * strong, neck: 0.98 + 0.14 * strong }
+  const { outfit, clothes } = await dressOf(sitter, looks, seed)
+  const [main, second] = clothes.map(hex) as [Light, Light]
+  const { head, meshes } = headOf(looks, { age: ageOf(looks), soft: !isMan, hat: 'own', ahead: [0, 0, 1], seed })
+  // A short face brings the shoulders nearer, or the neck would look long.
+  const nearer = 0.9 * clamp(head.chin + 8.7, 0, 3)
+  const body = [skinBody(skinLight(colours.skin), build), ...(await dressed(outfit, main, second, build, seed))]
+  return [...meshes, ...body.map((mesh) => moved(mesh, (place) => plus(place, [0, nearer, 0]), true))]
 }
 
 /** The light of the upper half and of the lower half. */

@@ -1,10 +1,12 @@
+import { turnIn } from '@server/generator/characters/fitted'
 import type { HairStyle } from '@server/generator/characters/person'
-import type { Groom } from '@server/generator/childhood/groom'
-import type { Sculpture } from '@server/generator/childhood/sculpture'
+import type { Appearance } from '@server/generator/faces/appearance'
 import { place } from '@server/generator/faces/landmarks'
-import type { FaceStudy } from '@server/generator/faces/study'
+import type { FaceStudy, Study } from '@server/generator/faces/study'
+import type { Groom } from '@server/generator/heads/groom'
+import type { Sculpture } from '@server/generator/heads/sculpture'
 import type { Picture, Values } from '@server/generator/pixels/picture'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** Hair as friends would describe it. */
 export interface HairForm {
@@ -22,6 +24,9 @@ export interface HairForm {
   /** How high above the brows it begins, at even steps across the forehead, in faces. */
   edge: readonly number[]
 }
+
+/** Of a head that is bent further, in degrees, the photo hides the crown. */
+const mostBent = 34
 
 /** From there on hair counts as long. */
 export const longHair = -0.3
@@ -84,9 +89,14 @@ export function hairFormOf(
   }
 }
 
-/** Women whose photo shows neither a fringe nor hair beside the face mostly have a pony-tail. */
-const isSweptBack = (form: HairForm) =>
-  form.length < -0.6 && !hasFringe(form) && (form.style === 'set' || form.style === 'pixie')
+/**
+ * Women whose photo shows neither a fringe nor hair beside the face mostly have a pony-tail; and hair that lies this close
+ * is held by something, even if it looks curly.
+ */
+export const isSweptBack = (form: HairForm) =>
+  form.length < -0.5 &&
+  !hasFringe(form) &&
+  ((form.straight > 0.5 && (form.style === 'set' || form.style === 'pixie')) || (form.volume < 0.1 && form.high > 0.3))
 
 /** Hair that is tied behind the head, where no photo shows it. */
 export const isTied = ({ style, length }: HairForm) => length <= longHair && (style === 'bun' || style === 'knot')
@@ -148,4 +158,71 @@ function fringeOf(form: HairForm, { eye }: Sculpture): Groom['fringe'] {
     const from = way | 0
     return brows + clamp(mix(edge[from]!, edge[from + 1]!, way - from) / 0.33, 0.02, 0.9) * 3.6
   }
+}
+
+/** No hair above the forehead. */
+export function isBald({ width, height }: Picture, face: FaceStudy, hair: Values): boolean {
+  const places = [-0.2, -0.1, 0, 0.1, 0.2].flatMap((right) =>
+    [-0.12, -0.18, -0.24, -0.3].map((down) => face.from(place.top, right, down)),
+  )
+  const seen = places.filter(({ x, y }) => x >= 0 && y >= 0 && x < width && y < height)
+  const covered = seen.filter(({ x, y }) => hair[Math.floor(y) * width + Math.floor(x)]! > 0.4)
+  return seen.length > 5 && covered.length < seen.length * 0.1
+}
+
+/** Which of the app's hair styles comes nearest: by how far the hair hangs beside the face and how wide it stands. */
+export function styleOf(
+  { picture }: Study,
+  face: FaceStudy,
+  { hair, hat }: Appearance,
+  straight: number,
+  male: boolean,
+  dark: boolean,
+): HairStyle {
+  const at = (right: number, down: number) => {
+    const { x, y } = face.from(place.chin, right, down)
+    if (x < 0 || y < 0 || x >= picture.width || y >= picture.height) return 0
+    return hair[Math.floor(y) * picture.width + Math.floor(x)]!
+  }
+  const hangs = [-1, 1].map((side) => {
+    let [low, gap] = [-1.3, 0]
+    for (let down = -1.2; down < 0.9 && gap < 0.12; down += 0.04) {
+      if ([0.42, 0.5, 0.58, 0.66, 0.74].some((away) => at(away * side, down) > 0.5)) [low, gap] = [down, 0]
+      // Under a brim hair begins lower.
+      else if (low > -1.3 || down > -0.7) gap += 0.04
+    }
+    return low
+  })
+  const length = Math.max(...hangs)
+  const wide = [-1, 1].reduce((sum, side) => {
+    let away = 1.1
+    while (away > 0.4 && Math.max(at(away * side, -0.9), at(away * side, -0.7)) < 0.5) away -= 0.02
+    return sum + away
+  }, 0)
+  const above = (down: number) => [-0.1, 0, 0.1].some((right) => at(right, down) > 0.4)
+  const high = above(-1.5)
+  const fringe = [-0.15, -0.05, 0.05, 0.15].filter((right) => at(right, -1.08) > 0.5).length > 1
+  if (male) {
+    // Of a head that is bent back the photo hides the crown, but not the rest of its hair.
+    const isBent = Math.abs(turnIn(face.landmarks).pitch) > mostBent
+    const isHairy = sumOf(hair) > face.size ** 2 * (isBent ? 0.04 : 0.3)
+    if (!hat && !isHairy && isBald(picture, face, hair)) return 'bald'
+    const falls = (side: number) =>
+      [0.58, 0.66].some((right) => [-0.7, -0.5, -0.3, -0.1].every((down) => at(right * side, down) > 0.5))
+    if (falls(-1) && falls(1)) return 'mane'
+    if (straight < 0.47) return wide < 1.3 ? 'fade' : dark ? 'afro' : 'curls'
+    if (!high && length < -1) return 'shaved'
+    if (dark) return 'fade'
+    return fringe ? 'pixie' : above(-1.72) ? 'quiff' : high ? 'side' : 'crop'
+  }
+  if (length > -0.38) {
+    if (straight < 0.55) return 'curly'
+    if (length < 0.1) return 'bob'
+    if (length < 0.4) return 'mane'
+    if (fringe) return 'fringe'
+    return straight < 0.8 ? 'wavy' : 'long'
+  }
+  if (straight < 0.5) return straight < 0.35 ? 'puff' : 'curls'
+  if (high && wide > 1.2) return 'set'
+  return fringe ? 'pixie' : above(-1.72) ? 'bun' : 'knot'
 }

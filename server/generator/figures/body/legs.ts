@@ -1,5 +1,5 @@
 import { solid } from '@server/generator/characters/surfaces'
-import { type Corners, seam, workbench } from '@server/generator/characters/toy/cloth'
+import { type Corners, seam, workbench } from '@server/generator/figures/body/cloth'
 import { type Clay, common, egg, joined, pressed, rod } from '@server/generator/render/clay'
 import { blend, type Light } from '@server/generator/render/colour'
 import type { Mesh, Surface } from '@server/generator/render/mesh'

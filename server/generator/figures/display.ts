@@ -1,9 +1,5 @@
-import type { Person } from '@server/generator/characters/person'
-import { partsOf } from '@server/generator/characters/portrait'
 import { solid } from '@server/generator/characters/surfaces'
-import { toyBody } from '@server/generator/characters/toy/body'
-import type { FigurePose } from '@server/generator/characters/toy/hand'
-import { figureFloor } from '@server/generator/characters/toy/legs'
+import { figureFloor } from '@server/generator/figures/body/legs'
 import { noiseFrom } from '@server/generator/pixels/random'
 import { blend, hex, type Light, scaled } from '@server/generator/render/colour'
 import { ball, type Mesh, moved, type Spot, type Surface, sheet } from '@server/generator/render/mesh'
@@ -13,7 +9,7 @@ import { mix, smoothStep } from '@/platform/numbers'
 export type FigureBase = 'stand' | 'box' | 'shelf'
 
 /** Everything is made of the same smooth stuff. */
-const moulded = (surface: Surface): Surface => ({
+export const moulded = (surface: Surface): Surface => ({
   ...surface,
   paint(spot) {
     surface.paint(spot)
@@ -28,20 +24,6 @@ const moulded = (surface: Surface): Surface => ({
 
 /** From where a figure in its display is seen. */
 export const figureEye: Vec = [16, 12, 150]
-
-/** A little figure with a big head, around the origin; its soles stand at `figureFloor`. */
-export async function figure(person: Person, pose: FigurePose = 'wave'): Promise<Mesh[]> {
-  const { head, nearer } = await partsOf({
-    ...person,
-    shape: { ...person.shape, toy: 1 },
-    turn: person.own ? { ...person.turn, roll: person.turn.roll * 0.6 } : { yaw: 0, pitch: 2, roll: 0 },
-    costume: null,
-    // It looks at who holds it.
-    mimic: person.shape.own ? { ...person.mimic, look: [0.25, 0.2] } : { ...person.mimic, brow: 0.5 },
-  })
-  const onNeck = head.map((mesh) => moved(mesh, ([x, y, z]) => [x, y + 9.9 - nearer, z + 4], true))
-  return [...onNeck, ...toyBody(person, pose)].map((mesh) => ({ ...mesh, surface: moulded(mesh.surface) }))
-}
 
 /** A round plate of the same stuff. */
 export function roundStand(surface: Surface = solid(hex('#f4efe6'), 0.12, 20)): Mesh {
@@ -110,8 +92,8 @@ const grained = (colour: Light): Surface => {
 export const boxSize = { wide: 17, tall: 28.5 }
 
 /** Where the figure stands: everything around it, up to the edges of the picture. */
-export function displayOf(base: FigureBase, person: Person, wall: Light): Mesh[] {
-  const [main, second] = person.clothes.map(hex) as [Light, Light]
+export function displayOf(base: FigureBase, clothes: readonly string[], seed: number, wall: Light): Mesh[] {
+  const [main, second] = clothes.map(hex) as [Light, Light]
   const far = 140
   const low = figureFloor
   // The wall faces the camera, so that its light is even.
@@ -141,7 +123,7 @@ export function displayOf(base: FigureBase, person: Person, wall: Light): Mesh[]
     return [
       roundStand(
         [solid(blend(second, [1, 1, 1], 0.62), 0.12, 20), grained(hex('#b98552')), solid(scaled(wall, 0.5), 0.12, 20)][
-          person.seed % 3
+          seed % 3
         ],
       ),
       back(-60),

@@ -29,7 +29,13 @@ export function strandColour(
   const seen = between(from, from + 0.28)
   const dim = clamp(brightness(skin) / (brightness(skinColour) + 0.01), 0.9, 1.5) ** 0.7
   // Before a bright sky a pale veil lies on dark hair; fair hair is yellow or red in its shadows.
-  const veil = smoothStep(vividness(between(0.15, 0.25)), 0.3, 0.2) * smoothStep(brightness(seen), 0.28, 0.38)
+  const pale = brightness(seen)
+  const veil =
+    smoothStep(vividness(between(0.15, 0.25)), 0.3, 0.2) *
+    smoothStep(pale, 0.28, 0.38) *
+    // White hair has dark shadows only in its depth.
+    smoothStep(brightness(between(0.46, 0.54)), 0.52, 0.44) *
+    smoothStep(brightness(between(0.03, 0.08)), 0.44, 0.34)
   const dark = scaled([seen[0], seen[1] * 0.86, seen[2] * 0.74], 0.5)
   const own = scaled(seen.map((value, channel) => mix(value, dark[channel]!, veil)) as unknown as Colour, dim)
   // Even a little red is what people see first.

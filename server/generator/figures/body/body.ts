@@ -1,11 +1,11 @@
 import { hash } from '@server/generator/characters/hash'
-import type { Person } from '@server/generator/characters/person'
 import { solid } from '@server/generator/characters/surfaces'
-import { buildOf } from '@server/generator/characters/toy/build'
-import { cutOf, darken, paint, seam, workbench, wovenIn } from '@server/generator/characters/toy/cloth'
-import { type FigurePose, handClay } from '@server/generator/characters/toy/hand'
-import { legsOf } from '@server/generator/characters/toy/legs'
-import { around, band, neckwear } from '@server/generator/characters/toy/neckwear'
+import { buildOf } from '@server/generator/figures/body/build'
+import { cutOf, darken, paint, seam, workbench, wovenIn } from '@server/generator/figures/body/cloth'
+import { type FigurePose, handClay } from '@server/generator/figures/body/hand'
+import { legsOf } from '@server/generator/figures/body/legs'
+import { around, band, neckwear } from '@server/generator/figures/body/neckwear'
+import type { Dress } from '@server/generator/figures/dress'
 import { type Clay, common, egg, joined, pressed, rod } from '@server/generator/render/clay'
 import { blend, hex, type Light, scaled } from '@server/generator/render/colour'
 import type { Mesh, Spot, Surface } from '@server/generator/render/mesh'
@@ -24,16 +24,22 @@ function trousersFor(main: Light, seed: number): Light {
   )
 }
 
+interface Wearer extends Dress {
+  skin: Light
+  /** 0 is slender, 1 broad. */
+  strong: number
+  seed: number
+}
+
 /** The body below a head, in the clothes that the person wears. */
-export function toyBody(person: Person, pose: FigurePose): Mesh[] {
-  const { outfit, worn, seed } = person
-  const { strong } = person.shape
+export function figureBody(person: Wearer, pose: FigurePose): Mesh[] {
+  const { outfit, worn, seed, strong } = person
   const [main, second] = person.clothes.map(hex) as [Light, Light]
   const cut = cutOf(person)
   const skirt = cut.skirt === true && strong < 0.5
   const over = cut.over && { kind: cut.over, colour: main }
   const inner = over ? (worn?.under ? hex(worn.under) : second) : main
-  const flesh = solid(hex(person.skin), 0.1, 16)
+  const flesh = solid(person.skin, 0.1, 16)
   const build = buildOf(strong, pose)
   const { neckWide, hips, trunk, ends, armShare, acrossArm, sleevesTo, front } = build
   const hem = skirt ? -16.4 : -11.9

@@ -1,7 +1,7 @@
 import type { Outfit } from '@server/generator/characters/clothes'
 import { hash } from '@server/generator/characters/hash'
-import type { Person } from '@server/generator/characters/person'
 import type { Pattern } from '@server/generator/characters/worn'
+import type { Dress } from '@server/generator/figures/dress'
 import { type Clay, modelled } from '@server/generator/render/clay'
 import { blend, hex, type Light } from '@server/generator/render/colour'
 import type { Mesh, Spot, Surface } from '@server/generator/render/mesh'
@@ -38,7 +38,7 @@ const cuts: Record<Outfit, Cut> = {
 }
 
 /** What the person wears, as far as a photo shows how it is cut. */
-export function cutOf({ outfit, worn }: Person): Cut {
+export function cutOf({ outfit, worn }: Dress): Cut {
   return {
     ...cuts[outfit],
     ...(worn?.neck === 'pointed' && cuts[outfit].neck === 'crew' && { neck: 'vee' }),

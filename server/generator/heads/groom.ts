@@ -1,7 +1,7 @@
 import { bands } from '@server/generator/characters/hair'
 import { hash } from '@server/generator/characters/hash'
 import type { Strand } from '@server/generator/characters/strands'
-import type { Sculpture } from '@server/generator/childhood/sculpture'
+import type { Sculpture } from '@server/generator/heads/sculpture'
 import { noiseFrom, type Random, randomFrom, seedOf } from '@server/generator/pixels/random'
 import { blend, type Light } from '@server/generator/render/colour'
 import type { Mesh, Surface } from '@server/generator/render/mesh'
@@ -42,9 +42,17 @@ export interface HairTone {
 }
 
 /** Lower edge of the hair on the front half of the head. */
-export const hairlineAt = (x: number): number => {
+const hairlineAt = (x: number): number => {
   const side = Math.abs(x)
   return 7.9 - 0.035 * side ** 2 - 2.4 * smoothStep(side, 4.6, 7) - 2.6 * smoothStep(side, 6.6, 7.6)
+}
+
+/** How much of the skin such hair covers, seen from the front. */
+export const underHair = (x: number, y: number): number => {
+  const side = Math.abs(x)
+  const covered =
+    smoothStep(y - hairlineAt(x), -0.3, 0.8) * Math.max(smoothStep(side, 7.5, 7.2), smoothStep(y, 2.9, 3.3))
+  return covered * mix(0.8, 1, smoothStep(y, 8.6, 9.6))
 }
 
 /** How surely hair grows at a place of the head: soft at its edge. */
@@ -328,9 +336,8 @@ export function tailOf(tone: HairTone, curl: number, side: number, seed: number)
 }
 
 /** Hair wound into a ball on top of the head. */
-export function bunOf(tone: HairTone, seed: number): Mesh {
+export function bunOf(tone: HairTone, seed: number, middle: Vec = [0, 14.4, -5.6]): Mesh {
   const random = randomFrom(seed)
-  const middle: Vec = [0, 14.4, -5.6]
   const tints = Array.from({ length: 900 }, (): [number, number] => [random(), random()])
   const strands = tints.map((): Strand => {
     // Most of it runs around the tie.

@@ -1,6 +1,6 @@
 import { solid } from '@server/generator/characters/surfaces'
-import type { Build } from '@server/generator/characters/toy/build'
-import { type Corners, type Cut, workbench } from '@server/generator/characters/toy/cloth'
+import type { Build } from '@server/generator/figures/body/build'
+import { type Corners, type Cut, workbench } from '@server/generator/figures/body/cloth'
 import { type Clay, common, pressed, rod } from '@server/generator/render/clay'
 import { blend, type Light, scaled } from '@server/generator/render/colour'
 import type { Mesh } from '@server/generator/render/mesh'

@@ -1,6 +1,6 @@
 import { bands } from '@server/generator/characters/hair'
 import type { Strand } from '@server/generator/characters/strands'
-import type { EyeForm, Sculpture } from '@server/generator/childhood/sculpture'
+import type { EyeForm, Sculpture } from '@server/generator/heads/sculpture'
 import { randomFrom } from '@server/generator/pixels/random'
 import { blend, type Light, scaled } from '@server/generator/render/colour'
 import { ball, type Mesh, type Surface, sheet, tube } from '@server/generator/render/mesh'

@@ -1,4 +1,4 @@
-import { type Arm, type FigurePose, poses } from '@server/generator/characters/toy/hand'
+import { type Arm, type FigurePose, poses } from '@server/generator/figures/body/hand'
 import { type Clay, common, joined, rod } from '@server/generator/render/clay'
 import { minus, plus, times, unit, type Vec } from '@server/generator/render/vector'
 import { clamp, mix, smoothStep } from '@/platform/numbers'

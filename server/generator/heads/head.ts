@@ -1,0 +1,205 @@
+import { naturalSkin } from '@server/generator/characters/colours'
+import { lightOf, squares } from '@server/generator/characters/growth'
+import { type IntoPhoto, intoPhoto } from '@server/generator/heads/cells'
+import { browsOf, eyeBalls, insideMouth, lashes } from '@server/generator/heads/eyes'
+import { glassesOn } from '@server/generator/heads/glasses'
+import { bunOf, groomed, type HairTone, tailOf, underHair } from '@server/generator/heads/groom'
+import { groomOf, type HairForm, isTied } from '@server/generator/heads/hairstyle'
+import { hatOn } from '@server/generator/heads/hat'
+import { headscarf } from '@server/generator/heads/headscarf'
+import type { Looks } from '@server/generator/heads/looks'
+import { type Age, type Sculpture, sculptureOf } from '@server/generator/heads/sculpture'
+import { beardZone, seenBeard } from '@server/generator/heads/seenBeard'
+import { seenHair } from '@server/generator/heads/seenHair'
+import { skinPaint } from '@server/generator/heads/skin'
+import { brightness, mixed, scaled } from '@server/generator/pixels/colour'
+import type { Colour } from '@server/generator/pixels/picture'
+import { blend, scaled as dimmed, type Light } from '@server/generator/render/colour'
+import type { Mesh } from '@server/generator/render/mesh'
+import { skinOf } from '@server/generator/render/solid'
+import type { Vec } from '@server/generator/render/vector'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
+
+interface Wishes {
+  age: Age
+  /** Long lashes. */
+  soft: boolean
+  /** Hair that nobody saw, instead of that in the photo. */
+  hair?: HairForm
+  /** Their own hat, another one that hides as much hair, or none; grown people keep theirs. */
+  hat?: 'own' | 'other' | 'none'
+  /** How short the body is: 0 is as in life. */
+  hangs?: number
+  /** Where the viewer is, from the head. */
+  ahead: Vec
+  seed: number
+}
+
+/** The head of somebody with these looks: everything on it by which friends know them. */
+export function headOf(
+  looks: Looks,
+  { age, soft, hair: wished, hat = age.grown ? 'own' : 'none', hangs = 0, ahead, seed }: Wishes,
+): { head: Sculpture; meshes: Mesh[] } {
+  const { likeness, colours, brows, beard, own } = looks
+  // Nobody wants a grim figure of themselves.
+  const form = { ...likeness, smile: Math.max(likeness.smile, 0.55 * age.grown) }
+  const skull = sculptureOf(form, age, false)
+  const tone = skinLight(colours.skin)
+  const hair = hairTone(age.grown ? colours.hair : colours.young, colours.grey * age.grown)
+  const into = own && intoPhoto(own, skull, hangs)
+  const scarf = age.grown && looks.scarf
+  const grown = scarf
+    ? {
+        // On a figure it lies on small shoulders, in life it disappears under a collar.
+        meshes: headscarf(skull, lightOf(scarf), hangs ? [5.8, skull.chin - 4.4] : [8.2, -15.5]),
+        covers: () => 0,
+      }
+    : hairOn(skull, looks, into, hair, { age, soft, hair: wished, hat, seed })
+  // Ears below long hair would only bulge it.
+  const hidesEars = scarf || [-1, 1].every((side) => grown.covers(side * 8.3, 0.5) > 0.5)
+  const head = hidesEars ? skull : sculptureOf(form, age)
+  const beardTone = beard && hairTone(mixed(scaled(beard.colour, 1.2), colours.hair, 0.4), colours.grey)
+  const whiskers =
+    own && into && beardTone && age.grown && beard.cover > 0.21
+      ? seenBeard(
+          own,
+          into,
+          head,
+          beardTone,
+          {
+            kind: beard.kind,
+            below: beard.below * 9,
+            thick: 0.2 + smoothStep(beard.cover, 0.3, 0.8) * mix(0.35, 0.8, smoothStep(beard.below, 0.04, 0.12)),
+          },
+          seed,
+        )
+      : null
+  // Under dyed hair they keep their own colour.
+  const browColour = blend(
+    blend(dimmed(hair.dark, 0.8), hair.light, 0.25),
+    [0.016, 0.01, 0.008],
+    0.8 * smoothStep(brows.dark, 0.45, 0.75),
+  )
+  const skin = skinPaint(head, {
+    tone,
+    lips: lipsOf(colours.lips, tone, soft, age),
+    freckles: frecklesOf(looks),
+    hair: { colour: blend(hair.dark, hair.light, 0.3), at: grown.covers },
+    stubble:
+      beardTone && age.grown
+        ? whiskers
+          ? { colour: blend(tone, beardTone.dark, 0.55 + 0.3 * smoothStep(beard.cover, 0.3, 0.8)), at: whiskers.covers }
+          : { colour: blend(tone, beardTone.dark, 0.28 * smoothStep(beard.cover, 0.04, 0.15)), at: beardZone(head) }
+        : null,
+  })
+  const face = skinOf(head.distance, [-10, head.chin - 3, -14.5], [10, 14.5, 9.5], 0.12, skin)
+  const meshes = [
+    face,
+    ...(hat === 'own' && looks.hat && !scarf && own && into
+      ? hatOn(looks.hat, looks.isAside, own, into, [face, ...grown.meshes])
+      : []),
+    ...eyeBalls(head, lightOf(bright(colours.eyes, 0.42 - 0.1 * age.grown)), ahead),
+    ...insideMouth(head),
+    ...lashes(head, soft),
+    browsOf(
+      head,
+      blend(tone, browColour, clamp(0.45 + brows.dark)),
+      { high: likeness.brows, arch: likeness.arch, rise: likeness.rise, thick: clamp(brows.thick / 0.035, 0.55, 1.7) },
+      seed,
+    ),
+    // Dark ones hide the eyes, and belong to the summer.
+    ...(looks.glasses && (age.grown || !looks.glasses.isDark) ? glassesOn(head, looks.glasses) : []),
+    ...grown.meshes,
+    ...(whiskers?.meshes ?? []),
+  ]
+  return { head, meshes }
+}
+
+/** The hair of the photo, or what it probably is where the photo shows none. */
+function hairOn(
+  head: Sculpture,
+  looks: Looks,
+  into: IntoPhoto | null,
+  tone: HairTone,
+  { age, soft, hair: wished, hat, seed }: Pick<Wishes, 'age' | 'soft' | 'hair' | 'hat' | 'seed'>,
+): { meshes: Mesh[]; covers: (x: number, y: number) => number } {
+  const { own, hair } = looks
+  const isHatted = hat === 'other' || (hat === 'own' && looks.hat !== null)
+  // A hat that hides all hair says nothing about a woman's: it is seldom shaven.
+  const guessed: HairForm | undefined =
+    own?.isHidden && soft
+      ? { ...hair, style: 'bob', length: age.old ? -0.25 : 0.2, edge: hair.edge.map(() => 0.5) }
+      : undefined
+  // What lies above the photo's edge is no bald head.
+  const isCut = own !== null && !isBare(hair) && (sumOf(own.hair.cover) < squares(25) || (own.isHidden && !isHatted))
+  const worn = wished ?? guessed ?? (isCut ? { ...hair, style: 'crop', straight: 0.8 } : undefined)
+  if (!own || !into || worn) return { meshes: groomedHair(worn ?? hair, head, tone, isHatted, seed), covers: underHair }
+  return seenHair(own, into, head, tone, {
+    form: hair,
+    isDense: brightness(looks.colours.skin) < 0.6,
+    isAside: looks.isAside,
+    // A hat leaves no room for what it covers.
+    top: hat === 'other' ? 10.2 : isHatted && own.brimmed ? own.brimmed.low + 1.5 : 99,
+    seed,
+  })
+}
+
+const isBare = ({ style }: HairForm) => style === 'bald' || style === 'shaved'
+
+function groomedHair(form: HairForm, head: Sculpture, tone: HairTone, isHatted: boolean, seed: number): Mesh[] {
+  if (form.style === 'bald') return []
+  const own = groomOf(form, head)
+  // It has to lie flat below a hat.
+  const groom = isHatted ? { ...own, lift: 0.15, curl: Math.min(own.curl, 0.15) } : own
+  const strands = [groomed(head, groom, tone, seed)]
+  if (isTied(form) && !isHatted)
+    strands.push(form.style === 'bun' ? bunOf(tone, seed) : tailOf(tone, groom.curl, seed % 2 ? 1 : -1, seed))
+  return strands
+}
+
+/** What somebody's years make of their head. */
+export const ageOf = ({ age, isMan }: Looks): Age => ({
+  grown: smoothStep(age, 8, 20),
+  strong: isMan ? 0.9 : 0.05,
+  old: smoothStep(age, 40, 77),
+})
+
+/** Lamps and shine leave skin grey or yellow. */
+export const skinLight = (skin: Colour): Light => lightOf(mixed(skin, naturalSkin(brightness(skin)), 0.5))
+
+/** Those of the photo; where it is too small or too soft to show any, red hair has them. */
+const frecklesOf = ({ freckles, colours: { young, skin } }: Looks): number =>
+  Math.max(
+    freckles,
+    smoothStep(young[0] / (young[2] + 0.02), 2.2, 3.2) *
+      smoothStep(brightness(skin), 0.6, 0.7) *
+      smoothStep(young[0], 0.35, 0.5),
+  )
+
+/** Natural lips are redder skin; a lipstick is seen as it is. */
+function lipsOf(seen: Colour, tone: Light, soft: boolean, { grown }: Age): Light {
+  const fair = smoothStep(tone[1], 0.12, 0.5)
+  const natural = blend([tone[0] * 0.9, tone[1] * 0.54, tone[2] * 0.56], [0.7, 0.24, 0.23], 0.25 * fair)
+  const own = lightOf(seen)
+  const painted = soft ? grown * smoothStep(own[0] / (own[1] + 0.01), 2.4, 5) : 0
+  return blend(natural, own, 0.75 * painted)
+}
+
+/** Eyes are seen from afar. */
+const bright = (eyes: Colour, least: number): Colour => scaled(eyes, clamp(least / (brightness(eyes) + 0.01), 1, 1.5))
+
+/** Hair is never green, and only grey without a warm tone. */
+function hairTone(seen: Colour, grey: number): HairTone {
+  const [red, green, blue] = seen.map((value) => 0.02 + 0.98 * value) as unknown as Colour
+  const warm = Math.min(green, red * (0.72 + 0.09 * smoothStep(red, 0.45, 0.85)))
+  const light = brightness(seen)
+  // White-blond hair has hardly any colour, and shines by itself.
+  const vivid = (red - blue) / (red + 0.01)
+  const pale = smoothStep(light, 0.5, 0.62) * smoothStep(vivid, 0.42, 0.25)
+  const own = mixed(
+    [red, warm, Math.min(blue, warm * 0.78)],
+    [light, light * 0.99, light * 0.97],
+    0.85 * Math.max(grey, 0.8 * pale),
+  )
+  return { dark: lightOf(scaled(own, 0.64)), light: lightOf(scaled(own, 1.1)) }
+}

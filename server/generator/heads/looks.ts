@@ -1,0 +1,179 @@
+import { clothesTones, isSkin, likelyEyes, lipsIn, untinted } from '@server/generator/characters/colours'
+import { hazeIn, type OwnHair } from '@server/generator/characters/ownHair'
+import { wornIn } from '@server/generator/characters/worn'
+import { type Appearance, straightnessOf } from '@server/generator/faces/appearance'
+import type { KnownPerson } from '@server/generator/faces/knownPerson'
+import { mouth, pointsAt } from '@server/generator/faces/landmarks'
+import { browsIn, type OwnBrows, usualBrows } from '@server/generator/heads/brows'
+import { frecklesIn } from '@server/generator/heads/freckles'
+import { glassesIn, type OwnGlasses } from '@server/generator/heads/glasses'
+import { type HairForm, hairFormOf, isBald, isSweptBack, styleOf } from '@server/generator/heads/hairstyle'
+import { isLeaves, type SeenHat } from '@server/generator/heads/hat'
+import { headscarfIn } from '@server/generator/heads/headscarf'
+import { lightEyes } from '@server/generator/heads/lightEyes'
+import { type Likeness, likenessOf } from '@server/generator/heads/likeness'
+import { asShown } from '@server/generator/heads/skinColour'
+import { besideFairHair, outOfShade, strandColour, twoTones } from '@server/generator/heads/strandColour'
+import { whiteBeard } from '@server/generator/heads/whiteBeard'
+import { brightness, hex, mixed, scaled } from '@server/generator/pixels/colour'
+import type { Colour, Values } from '@server/generator/pixels/picture'
+import { seedOf } from '@server/generator/pixels/random'
+import { filled } from '@server/generator/pixels/shapes'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
+
+const brownEyes = hex('#47291a')
+
+/** The second colour is that of stripes. */
+type Clothes = readonly [main: Colour | null, stripes: Colour | null]
+
+export interface Beard {
+  /** How much of upper lip and chin is hairy, from 0 to 1; a shadow is less than 0.2. */
+  cover: number
+  /** How far it hangs below the chin, in shares of the face's size. */
+  below: number
+  colour: Colour
+  /** White hairs are hardly told from pale skin: then only their kind is known, not each place. */
+  kind: 'seen' | 'full' | 'moustache'
+}
+
+/** All by which friends know somebody, as far as a photo shows it. */
+export interface Looks {
+  age: number
+  isMan: boolean
+  likeness: Likeness
+  brows: OwnBrows
+  hair: HairForm
+  /** What grows on the head and the lower face, where it can be told from what is beside it. */
+  own: OwnHair | null
+  /** From 0 for none to 1 for a face full of them. */
+  freckles: number
+  beard: Beard | null
+  hat: SeenHat | null
+  /** The head was seen too far from the side for its hair to be sure of. */
+  isAside: boolean
+  /** A scarf around the whole face, which shows no hair. */
+  scarf: Colour | null
+  glasses: OwnGlasses | null
+  colours: {
+    skin: Colour
+    eyes: Colour
+    hair: Colour
+    /** How grey that is, and what colour it had before. */
+    grey: number
+    young: Colour
+    /** With lipstick, where there is some. */
+    lips: Colour
+    /** Where long hair gets lighter. */
+    ends: Colour | null
+    clothes: Clothes
+  }
+}
+
+/** Different people get different clothes, grounds and poses for the same request. */
+export const seedFor = (seed: number, { face }: Pick<KnownPerson, 'face'>): number =>
+  seedOf(seed, ...face.landmarks.subarray(0, 30))
+
+export async function looksOf(person: KnownPerson): Promise<Looks> {
+  const { study, face } = person
+  const { age } = await person.impression()
+  const looks = await person.appearance()
+  const isMan = await person.isMan()
+  const { skin: first, eyes, hair } = await person.colours()
+  const guessed = outOfShade(first, looks.skinColour)
+  const clothes = clothesTones(study, looks.clothes)
+  const stripes = wornIn(study, face, looks).pattern
+  const hasHair = looks.hat
+    ? sumOf(looks.hair) > face.size ** 2 * 0.15
+    : !(isMan && isBald(study.picture, face, looks.hair))
+  const likelyTone = hasHair ? asBrown(guessed, looks) : besideTeeth(person, guessed, looks.allSkin)
+  const seen = hasHair ? strandColour(study, looks, likelyTone) : mixed(hex(hair.dark), hex(hair.light), 0.7)
+  const tone = asShown(hasHair ? besideFairHair(likelyTone, seen) : likelyTone, study, looks, hasHair && !looks.hat)
+  const isFair = brightness(tone) > 0.66
+  // Grey comes with the years: what was there before is guessed from the skin.
+  const before: Colour = isFair ? [0.46, 0.32, 0.2] : [0.13, 0.09, 0.07]
+  // In a veiled photo even black hair is light.
+  const haze = hazeIn(study.picture)
+  const clear = seen.map((value) => Math.max(0, value - haze) / (1 - haze)) as unknown as Colour
+  // A few hairs at the edge of a photo have the colour of the skin around them.
+  const now = hasHair && sumOf(looks.hair) < face.size ** 2 * 0.06 ? before : clear
+  // Glass mirrors the sky, and a photo without colours makes all eyes grey.
+  const showsEyes =
+    brightness(tone) > 0.57 && !looks.eyeWear && Math.max(...looks.skinColour) - Math.min(...looks.skinColour) > 0.03
+  // Beside the teeth a face can turn out browner than it was when its eyes were read.
+  // Light eyes in a brown face are rare: there a mirror of the sky is more likely.
+  const guess = hex(likelyEyes(eyes, true, tone, null))
+  const likely = guess[2] > guess[0] * 0.9 && brightness(tone) < 0.68 ? brownEyes : guess
+  const grey = Math.max(hair.grey, age > 55 || (!hasHair && !isFair) ? 0.8 : 0)
+  const tones = grey > 0.3 ? null : twoTones(study, face, looks.hair, seen)
+  const straight = straightnessOf(study, face, looks.hair)
+  const style = styleOf(study, face, looks, straight, isMan, brightness(likelyTone) < 0.42)
+  const { yaw, pitch, roll } = person.headTurn()
+  // Men are hardly ever in doubt, and a beard on a woman is far worse than none on a man.
+  const { male } = await person.impression()
+  const beard = await person.beard()
+  const isBearded =
+    isMan && age > 17 && (age > 60 || male > 0.8 || beard.cover > 0.4) && !isSkin(looks.beard, looks.skinColour, age)
+  const white = isMan && age > 52 && beard.cover < 0.21 ? whiteBeard(study, face, looks) : null
+  const isAside = Math.max(Math.abs(yaw), Math.abs(pitch), Math.abs(roll)) > 14
+  const scarf = headscarfIn(study, face, looks)
+  const seenForm = hairFormOf(study.picture, face, looks.hair, style, straight)
+  const form: HairForm = male < 0.25 && !isMan && isSweptBack(seenForm) ? { ...seenForm, style: 'knot' } : seenForm
+  return {
+    ...{ age, isMan, scarf, isAside },
+    beard: white
+      ? { cover: 0.9, below: white === 'full' ? 0.12 : 0, colour: [0.82, 0.81, 0.79], kind: white }
+      : isBearded
+        ? { cover: beard.cover, below: beard.below, colour: untinted(beard.colour, looks.skinColour), kind: 'seen' }
+        : null,
+    hat: looks.hat && !isLeaves(study, looks.hat.colour) ? { colour: looks.hat.colour } : null,
+    likeness: likenessOf(person.features(), isMan),
+    brows: looks.eyeWear?.isDark ? usualBrows : browsIn(study, face, looks.hair),
+    // Nobody knows the hair below a scarf; long it suits every girl.
+    hair: scarf ? { ...form, style: 'long', length: 0.2, straight: 0.85 } : form,
+    own: await person.ownHair(),
+    freckles: frecklesIn(study, face, looks.allSkin),
+    glasses: looks.eyeWear && glassesIn(person, looks.eyeWear),
+    colours: {
+      skin: tone,
+      eyes: (showsEyes && lightEyes(study.picture, face)) || likely,
+      hair: tones?.[0] ?? mixed(now, untinted(looks.hairColour, looks.skinColour), hasHair ? 0.4 : 0),
+      grey,
+      young: mixed(tones?.[0] ?? now, before, grey * 0.95),
+      lips: untinted(lipsIn(study.picture, looks.lips, looks.mouth) ?? looks.skinColour, looks.skinColour),
+      ends: tones?.[1] ?? null,
+      clothes:
+        stripes?.run === 'across'
+          ? [hex(stripes.colours[0]!), hex(stripes.colours[1]!)]
+          : [clothes ? hex(clothes[0]) : null, null],
+    },
+  }
+}
+
+/** Warm brown skin beside nearly black hair is no fair face in a dim room: it stays as brown as it is seen. */
+function asBrown(guessed: Colour, { skinColour, hairColour }: Pick<Appearance, 'skinColour' | 'hairColour'>): Colour {
+  const seen = brightness(skinColour)
+  const isBrown =
+    smoothStep(skinColour[0] / skinColour[1], 1.4, 1.44) *
+    smoothStep(seen, 0.64, 0.6) *
+    // Deep shade says nothing about skin.
+    smoothStep(seen, 0.3, 0.42) *
+    smoothStep(brightness(hairColour), 0.24, 0.18)
+  return scaled(guessed, mix(1, clamp((seen * 0.95) / brightness(guessed), 0.8, 1), isBrown))
+}
+
+/**
+ * Shine makes a bald head look fair, and no hair tells better. Teeth are about as white on everybody: beside them skin
+ * shows its own tone in any light.
+ */
+function besideTeeth({ study, face }: KnownPerson, guessed: Colour, skin: Values): Colour {
+  const { light, picture } = study
+  const inside = filled(picture.width, picture.height, pointsAt(face.landmarks, mouth))
+  const seenIn = (mask: Values, share: number) => {
+    const seen = light.filter((_, at) => mask[at]! > 0.9).sort()
+    return seen.length > face.size ? seen[Math.floor(seen.length * share)]! : 0
+  }
+  const white = seenIn(inside, 0.9)
+  if (white < 0.6) return guessed
+  const most = mix(0.42, 0.81, smoothStep(seenIn(skin, 0.5) / white, 0.5, 0.72))
+  return scaled(guessed, Math.min(1, most / brightness(guessed)))
+}

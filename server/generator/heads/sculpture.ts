@@ -1,0 +1,307 @@
+import { cushion, withinOutline } from '@server/generator/heads/outline'
+import { type Distance, egg, joined, without } from '@server/generator/render/solid'
+import type { Vec } from '@server/generator/render/vector'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
+
+/** What tells one face from another; 0 is usual, most values lie between -1 and 1. */
+export interface FaceForm {
+  /** Of the whole face. */
+  wide: number
+  /** Of its lower half. */
+  jaw: number
+  /** Outline of the right half from the forehead down to the chin, as ways from the usual one. */
+  outline: readonly (readonly [right: number, up: number])[]
+  chin: number
+  /** Of the chin alone. */
+  square: number
+  eyes: number
+  /** How far they are open. */
+  open: number
+  /** Outer corners up. */
+  tilt: number
+  apart: number
+  nose: number
+  noseLength: number
+  /** How far its back stands out between the eyes. */
+  bridge: number
+  lips: number
+  mouth: number
+  /** How far the corners of the lips go up: 0 to 1. */
+  smile: number
+  /** 0 is a closed smile, 1 a laugh. */
+  laugh: number
+}
+
+/** What the years make of a face, each from 0 to 1. */
+export interface Age {
+  /** 0 is a child of seven, 1 a grown person. */
+  grown: number
+  /** Strong bones of brows, nose and jaw. */
+  strong: number
+  /** Lips get thin, cheeks sink, nose and ears grow. */
+  old: number
+}
+
+export const childhood: Age = { grown: 0, strong: 0, old: 0 }
+
+export interface EyeForm {
+  centre: Vec
+  radius: number
+  /** Half the opening's width, and its height over and below the corners. */
+  wide: number
+  upper: number
+  lower: number
+  /** In radians. */
+  tilt: number
+}
+
+export interface Sculpture {
+  distance: Distance
+  /** The same without its features, for what lies on it. */
+  skull: Distance
+  /** How far in front the skin lies at a place of the face. */
+  front(x: number, y: number): number
+  /** The left one of the picture is its mirror image. */
+  eye: EyeForm
+  mouth: MouthForm
+  /** Height of its tip. */
+  nose: number
+  /** Middle of the right one. */
+  cheek: readonly [x: number, y: number]
+  chin: number
+  age: Age
+}
+
+interface MouthForm {
+  half: number
+  /** Height of the line between the lips. */
+  line(x: number): number
+  /** How far a laugh opens below that line. */
+  gap(x: number): number
+  /** How far in front the skin lies along it. */
+  depth(x: number): number
+  /** Thickness of the lips. */
+  upper(x: number): number
+  lower(x: number): number
+}
+
+/** Inside the lids, from the eye's middle: outwards and up. */
+export function openingOf({ wide, upper, lower, tilt }: EyeForm): (out: number, up: number) => number {
+  const [cos, sin] = [Math.cos(tilt), Math.sin(tilt)]
+  const bow = (high: number) => (wide * wide + high * high) / (2 * high)
+  const [top, low] = [bow(upper), bow(lower)]
+  return (out, up) => {
+    const [x, y] = [out * cos + up * sin, up * cos - out * sin]
+    return Math.max(Math.hypot(x, y - upper + top) - top, Math.hypot(x, y + lower - low) - low)
+  }
+}
+
+/** Of a grown face, from the forehead down to the chin. */
+export const usualOutline = [
+  [0, 8.25],
+  [3.6, 7.87],
+  [6.17, 6.22],
+  [6.83, 4.95],
+  [7.17, 3.6],
+  [7.28, 1.93],
+  [7.2, 0.4],
+  [7.1, -1.13],
+  [6.85, -2.77],
+  [6.38, -4.49],
+  [5.7, -5.77],
+  [4.92, -6.66],
+  [3.96, -7.45],
+  [3.14, -8],
+  [2.28, -8.45],
+  [1.28, -8.8],
+  [0, -8.92],
+] as const
+
+/** A head around the skull that all hair is made for: large above; a child's has the whole face in its lower half. */
+export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childhood, hasEars = true): Sculpture {
+  const by = (child: number, adult: number) => mix(child, adult, grown)
+  // Lips that are hardly apart would show neither teeth nor a smile.
+  const laugh = form.laugh < 0.4 ? 0 : mix(0.6, 1, form.laugh)
+  // Round cheeks are enough for a child.
+  const broad = by(Math.min(1, form.wide), form.wide)
+  const long = 1 - by(0.045, 0.04) * broad
+  const wide = 1 + by(0.03, 0.045) * broad
+  const jaw = by(Math.min(1, form.jaw), form.jaw)
+  const eyeX = by(3.35, 3.2) + by(0.1, 0.22) * form.apart
+  const eyeY = by(1.8, 2.4)
+  const outline = usualOutline.map(([x, y], index): readonly [number, number] => {
+    const [right, up] = form.outline[index]!
+    // A jaw recedes from the viewer, and would look narrower than it is.
+    return [
+      (0.97 + (0.02 + 0.04 * strong) * smoothStep(y, -1, -6)) * (x + 1.4 * right),
+      (y - 2.6) * 0.97 + eyeY + 1.25 * up,
+    ]
+  })
+  const chin = by(-5.9 * long - 0.32 * form.chin, outline.at(-1)![1])
+  /** How wide this face is at a height of a child's head, beside the usual one. */
+  const widths = form.outline.slice(4, -3).map(([right], index) => 1 + (1.5 * right) / usualOutline[index + 4]![0])
+  const ownWidth = (y: number) => {
+    const way = clamp((2.4 - y) / 7.2) * (widths.length - 1.001)
+    return mix(widths[way | 0]!, widths[(way | 0) + 1]!, way % 1)
+  }
+  const nose = {
+    size: by(1, 0.9 + 0.1 * strong) + by(0.15, 0.14 + 0.08 * strong) * form.nose + 0.08 * grown * old,
+    low: by(-0.75, -1.85 - 0.15 * strong - 0.2 * old) - by(0.28, 0.45) * form.noseLength,
+    out: by(0, 0.45 + 0.5 * strong + 0.12 * form.bridge),
+  }
+  const [cheekX, cheekY] = [by(3.75, 4.05) * wide, by(-1.35, -0.75) * long]
+  const full = by(2.65, 2.45 - 0.15 * old) + 0.24 * jaw * (1 - 0.6 * grown)
+  const chinWide = by(1.7, 1.85 + 0.4 * strong + 0.22 * form.square) + by(0.12, 0) * jaw
+
+  const within = withinOutline(outline)
+  const low = (y: number) => smoothStep(y, 1, chin)
+  const cushioned = cushion(
+    within,
+    6.3,
+    (y) => mix(-1.6, 1.2, low(y)),
+    (y) => mix(7.3, 4.5, low(y)),
+  )
+  const round: Distance = (x, y, z) => egg(x, y - 0.5 - (chin + 5.9) * 0.5, z + 1.1, 6.7 * wide, 6.5 * long, 6.7)
+  const face =
+    grown === 0
+      ? round
+      : grown === 1
+        ? cushioned
+        : (x: number, y: number, z: number) => by(round(x, y, z), cushioned(x, y, z))
+  const soft = by(3, 2)
+  const base: Distance = (x, y, z) => {
+    const side = Math.abs(x) / by(ownWidth(y), 1)
+    let body = egg(x, y - 4.5, z + 4, 8.2, 9, 9.4)
+    body = joined(body, face(side, y, z), soft)
+    body = joined(body, Math.hypot(side - cheekX, y - cheekY, z - by(2.2, 2)) - full, 2.4)
+    // Brows lie on a bone.
+    if (strong > 0.5 && grown && z > 1)
+      body = joined(body, egg(side - 3, y - eyeY - 2.35, z - 3.9, 2.3, 0.7, 1.15), 1.4)
+    return joined(body, egg(x, y - chin - 1.4, z - by(3.1, 3.7), chinWide, by(1.35, 1.5), 1.6), by(3.4, 2))
+  }
+  const withNose: Distance = (x, y, z) => {
+    const body = base(x, y, z)
+    if (z < 3 || y > 5 || y < -5) return body
+    const side = Math.abs(x)
+    const { size, low, out } = nose
+    // The bridge is a rod from between the eyes to the tip.
+    const top = by(2, 2.6)
+    const way = clamp((top - y) / (top - low))
+    const back = mix(by(4.5, 4.5 + 0.25 * strong + 0.2 * form.bridge), 5.9 + out, way ** by(1.4, 1.15))
+    const bridge =
+      Math.hypot(x, (y - mix(top, low, way)) * 0.8, z - back) - by(0.5, mix(0.42, 0.55, way) + 0.14 * strong)
+    const tip = egg(x, y - low, z - 6.2 - out, by(0.86, 0.78 + 0.12 * strong) * size, by(0.74, 0.78), 0.85)
+    const wings = egg(
+      side - by(0.74, 0.82 + 0.13 * strong) * size,
+      y - low + by(0.2, 0.12),
+      z - 5.75 - out * 0.55,
+      by(0.5, 0.5 + 0.08 * strong) * size,
+      by(0.44, 0.55),
+      by(0.65, 0.85),
+    )
+    return joined(joined(body, bridge, by(1.5, 1.1)), joined(tip, wings, 0.5), 0.8)
+  }
+
+  const half = by(2, 2.25) + by(0.2, 0.25) * Math.max(-1, form.mouth) + by(0.22, 0.45) * laugh
+  const height = by(mix(nose.low, chin, 0.5), chin + 4.3 + 0.3 * form.chin) + 0.12 * laugh
+  const taper = (x: number) => Math.sqrt(Math.max(0, 1 - (x / half) ** 2))
+  const thin = 1 - 0.4 * old
+  const lips = {
+    half,
+    line: (x: number) =>
+      height + by(0.6 + 0.3 * form.smile, 0.1 + 0.62 * form.smile) * (Math.min(1.2, Math.abs(x) / half) ** 2 - 0.4),
+    gap: (x: number) => by(0.98, 1.2) * laugh * taper(x),
+    // A laugh draws them thin.
+    upper: (x: number) =>
+      (by(0.28, 0.42 - 0.14 * strong) + by(0.09, 0.13) * form.lips) *
+      thin *
+      (1 - 0.3 * laugh) *
+      taper(x) ** 1.3 *
+      (1 - 0.18 * Math.exp(-((x / 0.3) ** 2))),
+    lower: (x: number) =>
+      (by(0.38, 0.56 - 0.14 * strong) + by(0.11, 0.16) * form.lips) * thin * (1 - 0.35 * laugh) * taper(x) ** 1.2,
+  }
+  const depthAt = (distance: Distance) => (x: number, y: number) => {
+    let z = 9
+    for (let step = 0; step < 40; step++) {
+      const away = distance(x, y, z)
+      if (away < 0.005) break
+      z -= away * 0.8
+    }
+    return z
+  }
+  const smooth = depthAt(base)
+  const radius = by(2.75, 2.25)
+  const eye: EyeForm = {
+    centre: [eyeX, eyeY, by(2.5, smooth(eyeX, eyeY) + 0.28 - radius)],
+    radius,
+    wide: by(2.3, 1.98 - 0.12 * strong) + by(0.13, 0.17) * form.eyes,
+    upper:
+      by(1.62, 1.32 - 0.14 * strong) + by(0.08, 0.06) * form.eyes + by(form.open < 0 ? 0.2 : 0.1, 0.19) * form.open,
+    lower: by(1.22, 0.95 - 0.1 * strong) + 0.05 * form.eyes + 0.07 * form.open,
+    tilt: by(0.05, 0.03) + by(0.09, 0.1) * form.tilt,
+  }
+  const opening = openingOf(eye)
+  /** The lips' line in steps, with the depth of the skin there. */
+  const steps = 24
+  const depths = Array.from({ length: steps + 1 }, (_, index) => {
+    const x = (index / steps) * half * 1.15
+    return smooth(x, lips.line(x))
+  })
+  const mouth: MouthForm = {
+    ...lips,
+    depth(x) {
+      const way = clamp(Math.abs(x) / (half * 1.15)) * steps
+      const from = Math.min(steps - 1, way | 0)
+      return mix(depths[from]!, depths[from + 1]!, way - from)
+    },
+  }
+
+  const earY = by(0.7, 0.3)
+  const distance: Distance = (x, y, z) => {
+    let body = withNose(x, y, z)
+    const side = Math.abs(x)
+    // Lids lie around the ball.
+    const [out, up, deep] = [side - eye.centre[0], y - eye.centre[1], z - eye.centre[2]]
+    const ball = Math.hypot(out, up, deep) - eye.radius - 0.14
+    if (ball < 1.2) {
+      body = joined(body, ball, 0.7)
+      if (deep > 0) body = without(body, opening(out, up), 0.14)
+    }
+    if (side < half + 1 && y < height + 2 && y > height - 3 && z > 2) {
+      const x1 = Math.min(side, half)
+      const [line, skin] = [mouth.line(x1), mouth.depth(x1)]
+      const gap = mouth.gap(x1)
+      const [top, low] = [mouth.upper(x1), mouth.lower(x1)]
+      const beyond = side - x1
+      const upper = Math.hypot(beyond, (y - line - top * 0.62) * 0.9, z - skin + 0.12) - top * 0.8
+      const lower = Math.hypot(beyond, (y - line + gap + low * 0.62) * 0.9, z - skin + 0.16) - low * 0.85
+      body = joined(body, Math.min(upper, lower), 0.4)
+      if (!gap) return body
+      const middle = line - gap / 2
+      const slit = Math.hypot(beyond, Math.max(0, Math.abs(y - middle) - gap / 2), Math.max(0, skin - z - 0.3 - gap))
+      body = without(body, slit - 0.05, 0.16)
+    }
+    // Ears are shallow bowls.
+    if (hasEars && side > 5.5 && y > -4 && y < 5) {
+      const size = by(1, 0.82 + 0.12 * strong + 0.1 * old)
+      const [ex, ey, ez] = [side - by(8.15, 8), y - earY, z + 2.3].map((way) => way / size) as [number, number, number]
+      const lean = ex + ez * 0.45
+      const ear = egg(lean, ey, ez, 0.75, 2.05, 1.55)
+      const bowl = egg(lean - 0.55, ey - 0.15, ez - 0.15, 0.62, 1.35, 0.95)
+      body = joined(body, without(ear, bowl, 0.4) * size, 0.6)
+    }
+    return body
+  }
+  return {
+    distance,
+    skull: base,
+    front: depthAt(distance),
+    eye,
+    mouth,
+    nose: nose.low,
+    cheek: [cheekX, cheekY],
+    chin,
+    age: { grown, strong, old },
+  }
+}

@@ -1,0 +1,87 @@
+import { canon } from '@server/generator/characters/face'
+import { columns, type Growth, placeOf, rows } from '@server/generator/characters/growth'
+import type { OwnHair } from '@server/generator/characters/ownHair'
+import { intoPhoto } from '@server/generator/heads/cells'
+import type { HairForm } from '@server/generator/heads/hairstyle'
+import { likenessOf } from '@server/generator/heads/likeness'
+import { sculptureOf } from '@server/generator/heads/sculpture'
+import { seenBeard } from '@server/generator/heads/seenBeard'
+import { seenHair } from '@server/generator/heads/seenHair'
+import type { Mesh } from '@server/generator/render/mesh'
+import { describe, expect, it } from 'vitest'
+
+type Area = (x: number, y: number) => boolean
+
+const growth = (isIn: Area): Required<Growth> => {
+  const cover = Float32Array.from({ length: columns * rows }, (_, at) => (isIn(...placeOf(at)) ? 1 : 0))
+  const tone = new Float32Array(cover.length).fill(0.5)
+  return { cover, tone, palette: [], colours: [tone, tone, tone] }
+}
+const cap: Area = (x, y) => y > 8 && Math.hypot(x / 8.8, (y - 4.5) / 9.7) < 1
+const own = (hair: Area, beard?: Area): OwnHair => ({
+  ...{ hair: growth(hair), beard: beard ? growth(beard) : null, hat: null, brimmed: null, isHidden: false },
+  straight: canon.points,
+})
+const head = sculptureOf(
+  likenessOf(
+    canon.points.map(() => [0, 0, 0]),
+    true,
+  ),
+  { grown: 1, strong: 0.9, old: 0 },
+)
+const tone = { dark: [0.05, 0.03, 0.02], light: [0.2, 0.12, 0.08] } as const
+const usual: HairForm = {
+  ...{ style: 'long', length: 1, part: 0, straight: 0.85, volume: 0.3, high: 0.44 },
+  edge: Array(13).fill(0.35),
+}
+
+const placesOf = (meshes: readonly Mesh[]) =>
+  meshes.flatMap(({ points }) =>
+    Array.from({ length: points.length / 3 }, (_, at) => [...points.subarray(at * 3, at * 3 + 3)]),
+  ) as [number, number, number][]
+
+describe('hair as a photo shows it', () => {
+  const grown = (area: Area, form: Partial<HairForm> = {}, hangs = 0) => {
+    const seen = own(area)
+    const look = { form: { ...usual, ...form }, isDense: false, isAside: false, top: 99, seed: 1 }
+    return seenHair(seen, intoPhoto(seen, head, hangs), head, tone, look)
+  }
+  const curtains =
+    (low: number): Area =>
+    (x, y) =>
+      cap(x, y) || (Math.abs(x) > 6.5 && Math.abs(x) < 9.5 && y < 9 && y > low)
+
+  it('ends on the chest of a short body, not at its knees', () => {
+    const lowest = (hangs: number) =>
+      placesOf(grown(curtains(-22), {}, hangs).meshes).reduce((least, [, y]) => Math.min(least, y), 0)
+    expect(lowest(0)).toBeLessThan(head.chin - 9)
+    expect(lowest(0.15)).toBeGreaterThan(head.chin - 8.5)
+  })
+
+  it('hangs neither before the eyes nor the mouth, even where it does in the photo', () => {
+    const { covers } = grown((x, y) => curtains(-15)(x, y) || (x > 1 && x < 8 && y > -8 && y < 9))
+    const { eye, mouth } = head
+    expect(covers(eye.centre[0], eye.centre[1])).toBeLessThan(0.1)
+    expect(covers(1.5, mouth.line(1.5))).toBeLessThan(0.1)
+    expect(covers(8, -3)).toBeGreaterThan(0.5)
+  })
+
+  it('has a round knot on top instead of a crest', () => {
+    const short = { style: 'quiff', length: -1 } as const
+    const withKnot = grown((x, y) => cap(x, y) || Math.hypot(x, y - 15) < 2, short)
+    expect(withKnot.covers(0, 15.5)).toBeLessThan(0.2)
+    const wide = placesOf(withKnot.meshes).filter(([, y]) => y > 15)
+    expect(Math.max(...wide.map(([x]) => x)) - Math.min(...wide.map(([x]) => x))).toBeGreaterThan(4)
+  })
+})
+
+it('lays a beard that is seen in patches close on jaw and cheeks, and leaves the lips free', () => {
+  const seen = own(cap, (x, y) => Math.abs(x) < 6 && y < -5.4 && y > -11 && Math.sin(x * 9) > -0.4)
+  const beard = seenBeard(seen, intoPhoto(seen, head, 0), head, tone, { kind: 'seen', below: 0, thick: 0.9 }, 1)!
+  const { mouth, chin } = head
+  expect(beard.covers(0, chin + 1)).toBeGreaterThan(0.8)
+  expect(beard.covers(0, mouth.line(0) - 0.2)).toBeLessThan(0.2)
+  const away = placesOf(beard.meshes).map(([x, y, z]) => (y > chin ? head.skull(x, y, z) : 0))
+  expect(Math.max(...away)).toBeLessThan(2.6)
+  expect(Math.min(...placesOf(beard.meshes).map(([, y]) => y))).toBeGreaterThan(chin - 2)
+})

@@ -1,0 +1,254 @@
+import { look, piecesOf } from '@server/generator/characters/growth'
+import type { OwnHair } from '@server/generator/characters/ownHair'
+import { cell, columns, type IntoPhoto, placeOf, read, rows, skull, skullReach } from '@server/generator/heads/cells'
+import { depthOf, type Fur, heightOf, strandsOf } from '@server/generator/heads/fur'
+import { bunOf, type HairTone } from '@server/generator/heads/groom'
+import { type HairForm, isTied, longHair } from '@server/generator/heads/hairstyle'
+import type { Sculpture } from '@server/generator/heads/sculpture'
+import type { Values } from '@server/generator/pixels/picture'
+import { noiseFrom } from '@server/generator/pixels/random'
+import { blurred } from '@server/generator/pixels/values'
+import type { Mesh } from '@server/generator/render/mesh'
+import { unit, type Vec } from '@server/generator/render/vector'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
+
+interface SeenHair {
+  form: HairForm
+  /** Black curls, so small that a photo shows none. */
+  isDense: boolean
+  /** The photo shows the head from the side: how far short hair stands off it is a guess. */
+  isAside: boolean
+  /** No hair is seen above. */
+  top: number
+  seed: number
+}
+
+/** Hair as a photo shows it: it has the photo's outline, and its strands run as they do there. */
+export function seenHair(
+  { hair, straight }: OwnHair,
+  into: IntoPhoto,
+  head: Sculpture,
+  tone: HairTone,
+  { form, isDense, isAside, top: highest, seed }: SeenHair,
+): { meshes: Mesh[]; covers: (x: number, y: number) => number } {
+  const { eye, chin } = head
+  const noise = noiseFrom(seed)
+  const [cover, light] = [new Float32Array(columns * rows), new Float32Array(columns * rows)]
+  for (let at = 0; at < cover.length; at++) {
+    const [x, y] = placeOf(at)
+    // Tips end unevenly.
+    const place = into(x, y + (noise(x * 1.3, 5) - 0.5) * 1.8 * smoothStep(y, -3, -7))
+    // A lock before the eyes would hide who it is.
+    const free =
+      smoothStep(Math.hypot(x / 5.9, (y - eye.centre[1] + 2) / 6.8), 1.04, 0.96) *
+      smoothStep(y, eye.centre[1] + eye.upper + 0.9, eye.centre[1] + eye.upper + 0.3)
+    // Under a hat it lies close.
+    const isUnderHat =
+      y > highest || (highest < 50 && y > 7 && Math.hypot(x / skull.wide, (y - skull.y) / skull.tall) > 1.1)
+    // Nor does hair cross the throat.
+    const throat = smoothStep(y, chin + 1.5, chin) * smoothStep(Math.abs(x), 4.2, 3.4)
+    cover[at] = isUnderHat ? 0 : look(hair.cover, ...place) * (1 - free) * (1 - throat)
+    light[at] = look(hair.tone, ...place)
+  }
+  const isLong = form.length > longHair
+  const knot = isLong || isAside || curlOf(form, isDense) > 0.4 ? null : knotIn(cover)
+  if (isTied(form) || (isAside && !isLong && curlOf(form, isDense) < 0.5)) closeToHead(cover, isTied(form) ? 2 : -9)
+  withoutCrumbs(cover)
+  const { right, up, sure, bends } = flowOf(light, blurred(cover, columns, rows, 0.9), form)
+  // Of a head that leans far aside all hair falls to that side.
+  const [top, low] = [straight[10]!, straight[152]!]
+  if (isLong && Math.abs(top[0] - low[0]) > 0.3 * (top[1] - low[1])) alikeOnBothSides(cover)
+  if (isLong) {
+    overEars(cover)
+    withoutPieces(cover)
+  } else alikeBesideEyes(cover, isTied(form))
+  const ends = blurred(cover, columns, rows, 3)
+  const soft = blurred(cover, columns, rows, 0.9).map((value, at) =>
+    mix(value, ends[at]!, smoothStep(placeOf(at)[1], -1, -5)),
+  )
+  const fur: Fur = { cover: soft, tone: light, height: heightOf(soft, head), right, up }
+  // Of tied hair the knot lies behind the head; a little of it looks over the crown.
+  const tied = highest < 50 ? null : (knot ?? (isTied(form) ? ([0, 13.9, -7] as Vec) : null))
+  // Small curls run nowhere, but many thin braids all run down.
+  const isBraided = form.length > 0.5 && form.straight < 0.45 && sure > 0.47 && bends < 0.7 && tone.light[1] < 0.09
+  const waves = isLong && !isBraided ? smoothStep(bends, 0.24, 0.42) : 0
+  const curl = isBraided || knot || isTied(form) ? 0 : curlOf(form, isDense)
+  return {
+    meshes: [
+      depthOf(fur, tone),
+      ...backOf(fur, head, tone, seed),
+      ...(tied ? [bunOf(tone, seed, tied)] : []),
+      strandsOf(fur, tone, { curl, long: isBraided ? 7 : 1, wide: isBraided ? 2.6 : 1, isBraided, waves }, seed),
+    ],
+    covers: (x, y) => read(soft, x, y),
+  }
+}
+
+/** Long hair leaves no holes where ears are, and no bays beside the cheeks. */
+function overEars(cover: Values): void {
+  const soft = (values: Values) => blurred(values, columns, rows, 4)
+  const closed = soft(soft(cover).map((value) => smoothStep(value, 0.2, 0.3))).map((value) =>
+    smoothStep(value, 0.75, 0.85),
+  )
+  for (let at = 0; at < cover.length; at++) {
+    const [x, y] = placeOf(at)
+    cover[at] = Math.max(cover[at]!, closed[at]! * smoothStep(Math.abs(x), 5.8, 6.4) * smoothStep(y, 6, 4))
+  }
+}
+
+/** Smooth hair that ends `low` beside the eyes. */
+function closeToHead(cover: Values, low: number): void {
+  for (let at = 0; at < cover.length; at++) {
+    const [x, y] = placeOf(at)
+    const away = Math.hypot(x / skull.wide, Math.max(0, y - skull.y) / skull.tall)
+    cover[at]! *= smoothStep(away, 1.16, 1.1) * smoothStep(y, low, low + 1.2)
+  }
+}
+
+/** Tips beside an ear that belong to no lock, and thin things that stick out: fingers, or somebody else's hair. */
+function withoutCrumbs(cover: Values): void {
+  const core = blurred(cover, columns, rows, 3).map((value) => smoothStep(value, 0.55, 0.65))
+  const near = blurred(core, columns, rows, 3)
+  for (let at = 0; at < cover.length; at++) {
+    const [x, y] = placeOf(at)
+    const isBeside = y > -2 && Math.hypot(x / skull.wide, Math.max(0, y - skull.y) / skull.tall) > 1.12
+    if (isBeside) cover[at]! *= smoothStep(near[at]!, 0.03, 0.12)
+  }
+  withoutPieces(cover)
+}
+
+/** What hangs together in less than seven square centimetres is no hair of its own. */
+function withoutPieces(cover: Values): void {
+  for (const piece of piecesOf((at) => cover[at]! > 0.4, columns, rows))
+    if (piece.length * cell * cell < 7) for (const at of piece) cover[at] = 0
+}
+
+function alikeOnBothSides(cover: Values): void {
+  for (let at = 0; at < cover.length; at++) {
+    const other = at - 2 * (at % columns) + columns - 1
+    const most = Math.max(cover[at]!, cover[other]!) * smoothStep(placeOf(at)[1], 7, 1)
+    cover[at] = Math.max(cover[at]!, most)
+    cover[other] = Math.max(cover[other]!, most)
+  }
+}
+
+/** A knot on top stands out of the outline like a ball: it is taken out of it. */
+function knotIn(cover: Values): Vec | null {
+  const reachAt = (turn: number) => {
+    let reach = skullReach(turn) + 7
+    while (reach > skullReach(turn) - 1 && read(cover, Math.sin(turn) * reach, skull.y + Math.cos(turn) * reach) < 0.5)
+      reach -= 0.15
+    return reach - skullReach(turn)
+  }
+  const steps = Array.from({ length: 41 }, (_, index) => (index - 20) * 0.05)
+  const stands = steps.map(reachAt)
+  const usual = Math.max(0.3, stands.toSorted((one, other) => one - other)[14]!)
+  const out = steps.filter((_, index) => stands[index]! > usual + 0.7)
+  const wide = out.length * 0.05 * 10
+  if (wide < 1 || wide > 6.5 || usual > 0.9 || Math.max(...stands) < usual + 0.85) return null
+  for (let at = 0; at < cover.length; at++) {
+    const [x, y] = placeOf(at)
+    const turn = Math.atan2(x, y - skull.y)
+    if (Math.abs(turn) < 1.1 && Math.hypot(x, y - skull.y) > skullReach(turn) + usual + 0.25) cover[at] = 0
+  }
+  const middle = sumOf(out) / out.length
+  return [Math.sin(middle) * 9.5, skull.y + Math.cos(middle) * 10, -5]
+}
+
+/** Short hair beside the eyes is often lost on the side that lies in the light or turns away: it grows as on the other. */
+function alikeBesideEyes(cover: Values, tied: boolean): void {
+  // Tied hair is drawn over the sides of the head, down to the ears.
+  const [low, least] = tied ? [2.2, 1] : [0.5, 0]
+  for (let row = 0; row < rows; row++)
+    for (let column = 0; column < columns >> 1; column++) {
+      const [one, other] = [row * columns + column, row * columns + columns - 1 - column]
+      const [x, y] = placeOf(one)
+      const near =
+        smoothStep(-x, 5, 5.8) *
+        smoothStep(y, low, low + 1) *
+        smoothStep(Math.hypot(x / 8.9, (y - 4.5) / 9.6), 1.02, 0.98)
+      const most = Math.max(least * smoothStep(-x, 6.2, 6.8), cover[one]!, cover[other]!) * near
+      cover[one] = Math.max(cover[one]!, most)
+      cover[other] = Math.max(cover[other]!, most)
+    }
+}
+
+/** Black curls are so small that their shade looks smooth, and short smooth hair lies this way and that. */
+const curlOf = ({ style, straight, length, volume }: HairForm, isDense: boolean): number =>
+  style === 'afro' || style === 'puff'
+    ? 1
+    : isDense && style === 'fade'
+      ? smoothStep(straight, 0.68, 0.52)
+      : smoothStep(straight, 0.52, 0.4) * (length > longHair ? 1 : smoothStep(volume, 0.05, 0.3))
+
+/** The direction of locks, from the light on them; where it tells nothing, hair falls away from the crown. */
+function flowOf(
+  tone: Values,
+  cover: Values,
+  { straight, part, length }: HairForm,
+): { right: Values; up: Values; sure: number; bends: number } {
+  const isLong = length > longHair
+  const [xx, xy, yy] = [0, 1, 2].map(() => new Float32Array(tone.length)) as [Values, Values, Values]
+  for (let at = columns + 1; at < tone.length - columns - 1; at++) {
+    if (cover[at]! < 0.75) continue
+    const [dx, dy] = [tone[at + 1]! - tone[at - 1]!, tone[at - columns]! - tone[at + columns]!]
+    xx[at] = dx * dx
+    xy[at] = dx * dy
+    yy[at] = dy * dy
+  }
+  const [a, b, c] = [xx, xy, yy].map((plane) => blurred(plane, columns, rows, 3)) as [Values, Values, Values]
+  const [right, up] = [new Float32Array(tone.length), new Float32Array(tone.length)]
+  let [all, count] = [0, 1]
+  const turns: [number[], number[]] = [[], []]
+  for (let at = 0; at < tone.length; at++) {
+    const [x, y] = placeOf(at)
+    // Short hair is combed up and over from one side.
+    const over = isLong ? 0 : smoothStep(y, 6.5, 9) * smoothStep(Math.abs(x), 7, 4.5)
+    const falls = unit([(x - (isLong ? part * 4 : 0)) * 0.5, -Math.max(2.5, 11 - y) * 0.35 - 0.2, 0])
+    const usual = [mix(falls[0], part < 0 ? 0.8 : -0.8, over), mix(falls[1], 0.6, over)] as const
+    const [p, q, r] = [a[at]!, b[at]!, c[at]!]
+    const apart = Math.sqrt((p - r) ** 2 + 4 * q * q)
+    let [u, v] = [(r - p + apart) / 2, -q]
+    const long = Math.hypot(u, v)
+    if (long > 1e-9) [u, v] = [u / long, v / long]
+    else [u, v] = p > r ? [0, 1] : [1, 0]
+    if (u * usual[0] + v * usual[1] < 0) [u, v] = [-u, -v]
+    const own = p + r > 1e-7 ? apart / (p + r) : 0
+    if (cover[at]! > 0.9) {
+      all += own
+      count++
+      if (Math.abs(x) > 4 && y < 2) turns[x < 0 ? 0 : 1].push(Math.atan2(u, -v))
+    }
+    const sure = clamp(own * smoothStep(straight, 0.35, 0.6) * 1.6)
+    right[at] = mix(usual[0], u, sure)
+    up[at] = mix(usual[1], v, sure)
+  }
+  const spread = turns.map((side) => {
+    const middle = sumOf(side) / (side.length || 1)
+    return sumOf(side.map((turn) => (turn - middle) ** 2)) / (side.length || 1)
+  })
+  return { right, up, sure: all / count, bends: Math.sqrt(sumOf(spread) / 2) }
+}
+
+/** Hair that hangs on both sides of the neck hangs behind it as well. */
+function backOf({ cover }: Fur, { chin }: Sculpture, tone: HairTone, seed: number): Mesh[] {
+  const lowest = [-1, 1].map((side) => {
+    let y = chin + 4
+    while (y > chin - 5 && [4, 5.5, 7, 8.5, 10].some((x) => read(cover, x * side, y) > 0.5)) y -= 0.25
+    return y
+  })
+  const end = Math.max(...lowest, chin - 2.4)
+  if (end > chin) return []
+  // Its tips lie in a bow, like those at the sides.
+  const noise = noiseFrom(seed)
+  const within = Float32Array.from(cover, (_, at) => {
+    const [x, y] = placeOf(at)
+    const low = end + 0.045 * x * x + 0.8 * noise(x * 1.2, 2)
+    return smoothStep(y, low - 0.2, low + 0.2) * smoothStep(y, 3, 2) * smoothStep(Math.abs(x), 7.6, 7)
+  })
+  const fur: Fur = {
+    ...{ cover: within, tone: cover.map(() => 0.3), height: cover.map(() => -7) },
+    ...{ right: cover.map(() => 0), up: cover.map(() => -1) },
+  }
+  return [depthOf(fur, tone), strandsOf(fur, tone, { curl: 0, long: 1, wide: 1.2 }, seed)]
+}
