@@ -10,7 +10,11 @@ async function portrait(lightAt: (x: number) => number): Promise<Picture> {
   const result = emptyPicture(side, side * 2)
   for (const [channel, plane] of planesOf(result).entries()) {
     plane.set(planesOf(person)[channel]!)
-    for (let y = 280; y < side; y++) for (let x = 45; x < 265; x++) plane[y * side + x] = lightAt(x)
+    for (let y = 200; y < side; y++)
+      for (let x = 0; x < side; x++) {
+        const isBeside = x < 45 || x >= 265
+        if (isBeside || y >= 302) plane[y * side + x] = isBeside ? 0.45 : lightAt(x)
+      }
   }
   return result
 }
@@ -18,7 +22,7 @@ async function portrait(lightAt: (x: number) => number): Promise<Picture> {
 it.each([
   ['plain clothes', () => 0.8, 0.8],
   ['plain clothes with a strap', (x: number) => (x > 150 && x < 160 ? 0.5 : 0.8), 0.8],
-  ['no pattern', (x: number) => (x % 20 < 10 ? 0.2 : 0.8), 0],
+  ['no pattern', (x: number) => (x % 6 < 3 ? 0.55 : 0.95), 0],
 ])('leads to %s below a photo, and leaves the rest to be painted', async (_what, lightAt, expected) => {
   const picture = await portrait(lightAt)
   const hole = new Float32Array(side * side * 2).fill(1, side * side)
