@@ -22,7 +22,7 @@ async function portrait(lightAt: (x: number) => number): Promise<Picture> {
 it.each([
   ['plain clothes', () => 0.8, 0.8],
   ['plain clothes with a strap', (x: number) => (x > 150 && x < 160 ? 0.5 : 0.8), 0.8],
-  ['no pattern', (x: number) => (x % 6 < 3 ? 0.55 : 0.95), 0],
+  ['no pattern', (x: number) => (x % 10 < 4 ? 0.55 : 0.95), 0],
 ])('leads to %s below a photo, and leaves the rest to be painted', async (_what, lightAt, expected) => {
   const picture = await portrait(lightAt)
   const hole = new Float32Array(side * side * 2).fill(1, side * side)
