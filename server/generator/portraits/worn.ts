@@ -28,6 +28,8 @@ interface Thing {
   colour: string
   /** Hides the hair that would stand above its brim. */
   covers?: boolean
+  /** Real heads are narrower than the drawn ones that it was made for: what lies close to them shows it. */
+  close?: number
 }
 
 const ofCostume = async (name: 'king' | 'santa' | 'wizard' | 'witch' | 'graduate', colour: Light) =>
@@ -42,13 +44,14 @@ const isEyeWear = (thing: Worn): thing is keyof typeof eyeWear => thing in eyeWe
 
 /** Rests on the hair. */
 const wardrobe = {
-  crown: { make: (colour) => ofCostume('king', colour), colour: '#8e1b2e' },
+  crown: { make: (colour) => ofCostume('king', colour), colour: '#8e1b2e', close: 0.88 },
   tiara: { make: (colour) => tiara(hex('#e9e4dc'), colour), colour: '#5f9be8' },
   wreath: {
     make: (colour) => headwear('flowers', colour, hex('#f0a020')),
     colour: '#e8402f',
+    close: 0.88,
   },
-  headphones: { make: (colour) => headwear('headphones', colour, hex('#24324a')), colour: '#f2b134' },
+  headphones: { make: (colour) => headwear('headphones', colour, hex('#24324a')), colour: '#f2b134', close: 0.88 },
   santa: { make: (colour) => ofCostume('santa', colour), colour: '#b81f24', covers: true },
   beanie: {
     make: (colour) => headwear('beanie', colour, hex('#f4efe6')),
@@ -79,7 +82,9 @@ export async function wearing(person: Picture, sitter: Sitter, worn: Worn, light
     return glassesOn(glasses.lens ? withoutEyes(person, sitter) : person, face, { hair, skin, soft }, glasses)
   }
   const thing: Thing = wardrobe[worn]
-  return onHead(person, sitter, await thing.make(hex(thing.colour)), thing.covers ?? false, light)
+  const { close = 1 } = thing
+  const made = (await thing.make(hex(thing.colour))).map((mesh) => moved(mesh, ([x, y, z]) => [x * close, y, z], true))
+  return onHead(person, sitter, made, thing.covers ?? false, light)
 }
 
 /** Hats and crowns, made for the drawn heads. Those that cover hide the hair that would stand above their brim. */
