@@ -1,10 +1,12 @@
 import type { OwnBeard } from '@server/generator/faces/ownBeard'
+import { poresOf } from '@server/generator/faces/pores'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
+import { brightness } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, cutValues, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
 import { spot } from '@server/generator/pixels/shapes'
-import { blurred, merged, product, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, combine, luminanceOf, merged, product, statisticsOf } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Skin of the same face, in its own light and with its own pores, takes the place of the beard. */
@@ -19,7 +21,7 @@ export function shaved(study: Study, face: FaceStudy, parts: SeenParts, seed: nu
   const soft = blurred(
     around.map((value, at) => {
       // A throat is often dark without a hair on it.
-      const found = mix(smoothStep(value, 0.2, 0.45), smoothStep(value, 0.03, 0.13), parts.facial[at]!)
+      const found = mix(smoothStep(value, 0.08, 0.28), smoothStep(value, 0.03, 0.13), parts.facial[at]!)
       return Math.max(found, own.front[at]! * whole) * smoothStep(own.zone[at]!, 0.05, 0.5)
     }),
     width,
@@ -27,11 +29,15 @@ export function shaved(study: Study, face: FaceStudy, parts: SeenParts, seed: nu
     size * 0.008,
   )
   const shape = chinShade(face, parts, width, height)
-  const pores = poresOf(study, face, parts, hairs, seed)
+  const bareSkin = combine(parts.skin, hairs, (value, hair) => value * (1 - hair))
+  const pores = poresOf(study.light, bareSkin, face, width, height, seed)
   const noise = noiseFrom(seed)
   const dense = blurred(hairs, width, height, size * 0.02)
   const sum = ([red, green, blue]: Colour) => red + green + blue
   const shadow = shadowOn(study, own, size)
+  const throat = throatOf(picture, face, parts, around)
+  const near = blurred(study.light, width, height, size * 0.03)
+  const bareLight = planes[0].map((red, from) => brightness([red, planes[1][from]!, planes[2][from]!]) + 0.01)
   const isWhite = sum(own.colour) > sum(parts.skinColour) * 0.85
   const result = copyOf(picture)
   for (const [channel, plane] of planesOf(result).entries()) {
@@ -43,16 +49,46 @@ export function shaved(study: Study, face: FaceStudy, parts: SeenParts, seed: nu
         const share = soft[at]! * (1 - smoothStep(parts.lips[at]!, 0.35, 0.9))
         if (share < 0.004) continue
         const cloudy = (layered(noise, (x / size) * 14, (y / size) * 14, 3) - 0.5) * 0.05
-        const skin = planes[channel]![from]! * (1 + shape[at]! + cloudy) * shadow[from]!
+        const onFace = planes[channel]![from]! * (1 + shape[at]! + cloudy) * shadow[from]!
+        // On a neck the shadow of a lamp lies at the side; right below the chin all beards are dark.
+        const away = Math.abs((x - face.chin.x) * face.right.x + (y - face.chin.y) * face.right.y) / size
+        const onNeck = throat.planes[channel]![at]! * (1 + cloudy) * mix(1, shadow[from]!, smoothStep(away, 0.15, 0.4))
+        const skin = mix(onFace, onNeck, throat.share[at]!)
         // Between single hairs the skin's own folds and spots are seen; no dark hair leaves a shadow when it goes.
         const kept = 0.4 * smoothStep(dense[at]!, 0.4, 0.05)
-        const beside = isWhite ? skin : Math.max(skin, broad[at]!)
+        // Lighter, but with the skin's own colour: blond hair is yellow.
+        const own = bareLight[from]! * ((skin + 0.005) / (planes[channel]![from]! + 0.005))
+        const beside = isWhite ? skin : skin * Math.max(1, near[at]! / own)
         const even = mix(beside, skin, smoothStep(dense[at]!, 0.2, 0.5))
         const bare = even * (1 + pores(x, y) * (1 - kept)) + (plane[at]! - broad[at]!) * kept
         plane[at] = clamp(plane[at]! + (bare - plane[at]!) * share)
       }
     }
   }
+  return withoutStrays(result, parts, hairs, size)
+}
+
+/** Single hairs that stand out from a jaw, before whatever lies behind it. */
+function withoutStrays(picture: Picture, parts: SeenParts, hairs: Values, size: number): Picture {
+  const { width, height } = picture
+  const even = (values: Values, spread: number) => blurred(values, width, height, size * spread)
+  const behind = parts.allSkin.map(
+    (skin, at) => (1 - skin) * (1 - parts.hair[at]!) * (1 - parts.clothes[at]!) * (1 - parts.facial[at]!),
+  )
+  const near = even(hairs, 0.04).map((value, at) => smoothStep(value, 0.01, 0.06) * smoothStep(behind[at]!, 0.2, 0.5))
+  const known = combine(behind, near, (value, beside) => (value > 0.95 ? 1 - beside : 0))
+  const weight = even(known, 0.06)
+  const around = planesOf(picture).map((plane) =>
+    even(product(plane, known), 0.06).map((value, at) => value / (weight[at]! + 1e-4)),
+  )
+  const lightBehind = luminanceOf({ ...picture, red: around[0]!, green: around[1]!, blue: around[2]! })
+  const share = luminanceOf(picture).map(
+    (value, at) => near[at]! * smoothStep(weight[at]!, 0.01, 0.05) * smoothStep(lightBehind[at]! - value, 0.02, 0.08),
+  )
+  const result = copyOf(picture)
+  for (const [channel, plane] of planesOf(result).entries())
+    for (let at = 0; at < plane.length; at++)
+      if (share[at]) plane[at] = mix(plane[at]!, around[channel]![at]!, share[at]!)
   return result
 }
 
@@ -77,6 +113,47 @@ function shadowOn({ light, picture }: Study, { hairs, front, skin: { box, planes
   })
 }
 
+/** Looks at the bare neck around each place, the farthest first, in shares of the face. */
+const neckLooks = [0.35, 0.16, 0.07]
+
+/** How much of each colour the shade below a chin takes: on skin shades are warm. */
+const chinShadow = [0.3, 0.42, 0.48]
+
+/** Below the chin the skin of the neck goes on up to the jaw, which throws its shade there; `share` tells where. */
+function throatOf(
+  picture: Picture,
+  { size, chin, down }: FaceStudy,
+  parts: SeenParts,
+  beard: Values,
+): { planes: Values[]; share: Values } {
+  const { width, height } = picture
+  const even = (values: Values, spread: number) => blurred(values, width, height, size * spread)
+  const [edge, near, shade] = [0.015, 0.06, 0.11].map((spread) => even(parts.face, spread)) as [Values, Values, Values]
+  const below = (at: number) => (((at % width) - chin.x) * down.x + (Math.floor(at / width) - chin.y) * down.y) / size
+  const known = parts.allSkin.map(
+    (value, at) =>
+      smoothStep(value, 0.8, 1) *
+      smoothStep(near[at]!, 0.1, 0.01) *
+      smoothStep(beard[at]!, 0.05, 0.01) *
+      smoothStep(below(at), -0.1, 0),
+  )
+  const weights = neckLooks.map((spread) => even(known, spread))
+  const planes = planesOf(picture).map((plane) => {
+    const bare = product(plane, known)
+    return neckLooks.reduce((far, spread, index) => {
+      const weight = weights[index]!
+      return even(bare, spread).map((value, at) =>
+        mix(far[at]!, value / (weight[at]! + 1e-4), index ? smoothStep(weight[at]!, 0.03, 0.4) : 1),
+      )
+    }, plane)
+  })
+  const share = edge.map((value, at) => (1 - value) * smoothStep(weights[0]![at]!, 0.01, 0.05))
+  return {
+    planes: planes.map((plane, channel) => plane.map((value, at) => value * (1 - chinShadow[channel]! * shade[at]!))),
+    share,
+  }
+}
+
 /** What a chin's form does to its light: a shade below the lip, a gleam on the chin, and the throat in its shadow. */
 function chinShade(face: FaceStudy, parts: SeenParts, width: number, height: number): Values {
   const { size } = face
@@ -95,65 +172,3 @@ function chinShade(face: FaceStudy, parts: SeenParts, width: number, height: num
       0.24 * smoothStep(throat[at]!, 0.6, 0.1) * smoothStep(below(at) / size, -0.12, 0),
   )
 }
-
-/** Bare places of most faces: cheeks, temples, forehead. */
-const barePlaces = [50, 280, 117, 346, 123, 352, 151, 108, 337, 69, 299]
-
-/** The person's own pores and freckles: pieces of bare skin, laid side by side without a seam. */
-function poresOf(
-  { light, picture }: Study,
-  face: FaceStudy,
-  parts: SeenParts,
-  hairs: Values,
-  seed: number,
-): (x: number, y: number) => number {
-  const { width, height } = picture
-  const { size } = face
-  const cell = Math.max(4, size * 0.085)
-  const even = blurred(light, width, height, size * 0.02)
-  const free = blurred(
-    parts.skin.map((value, at) => value * (1 - hairs[at]!)),
-    width,
-    height,
-    cell * 0.6,
-  )
-  const placeOf = ({ x, y }: { x: number; y: number }) =>
-    Math.round(clamp(y, 0, height - 1)) * width + Math.round(clamp(x, 0, width - 1))
-  const bare = barePlaces
-    .map((index) => face.at(index))
-    .sort((one, other) => free[placeOf(other)]! - free[placeOf(one)]!)
-    .filter((place, index) => index < 2 || free[placeOf(place)]! > 0.9)
-  // The middle one tells how rough this skin is; a wrinkle or a single hair is rougher.
-  const roughness = bare.map((place) => {
-    let sum = 0
-    for (let step = 0; step < 400; step++) {
-      const at = placeOf({ x: place.x + ((step % 20) / 20 - 0.5) * cell, y: place.y + (step / 400 - 0.5) * cell })
-      sum += Math.abs(light[at]! / (even[at]! + 0.01) - 1) / 400
-    }
-    return sum
-  })
-  const most = 1.8 * roughness.sort((one, other) => one - other)[roughness.length >> 1]!
-  const noise = noiseFrom(seed + 3)
-  return (x, y) => {
-    const [column, row] = [Math.floor(x / cell), Math.floor(y / cell)]
-    const [u, v] = [smoothStep(x / cell - column, 0.2, 0.8), smoothStep(y / cell - row, 0.2, 0.8)]
-    let [sum, squares] = [0, 0]
-    for (const [right, down] of corners) {
-      const weight = (right ? u : 1 - u) * (down ? v : 1 - v)
-      if (!weight) continue
-      const [i, j] = [column + right, row + down]
-      const place = bare[Math.floor(noise(i * 7.31, j * 5.17) * 997) % bare.length]!
-      const at = placeOf({ x: place.x + x - i * cell, y: place.y + y - j * cell })
-      sum += weight * clamp(light[at]! / (even[at]! + 0.01) - 1, -most, most)
-      squares += weight * weight
-    }
-    return sum / Math.sqrt(squares)
-  }
-}
-
-const corners = [
-  [0, 0],
-  [1, 0],
-  [0, 1],
-  [1, 1],
-] as const

@@ -2,7 +2,8 @@ import { leftBrow, leftEye, lips, oval, pointsAt, rightBrow, rightEye } from '@s
 import type { FaceStudy } from '@server/generator/faces/study'
 import type { Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { combine, merged } from '@server/generator/pixels/values'
+import { blurred, combine, merged } from '@server/generator/pixels/values'
+import { smoothStep } from '@/platform/numbers'
 
 /** The inside of some landmarks, grown and softened by shares of the face's size. */
 export const areaOf =
@@ -45,3 +46,19 @@ export function belowOf({ at, size, down }: FaceStudy, index: number, width: num
   const from = at(index)
   return (place) => (((place % width) - from.x) * down.x + (Math.floor(place / width) - from.y) * down.y) / size
 }
+
+/** Around each eye, from above its brow over the temple to the cheekbone. */
+const aroundEyes = [
+  [156, 70, 63, 105, 66, 107, 55, 193, 245, 128, 121, 120, 119, 118, 117, 111, 143],
+  [383, 300, 293, 334, 296, 336, 285, 417, 465, 357, 350, 349, 348, 347, 346, 340, 372],
+] as const
+
+/** All that belongs to brows and eyes: lids, lashes, their shades, and the loose hairs beside a brow. */
+export function eyeRegion(face: FaceStudy, width: number, height: number): Values {
+  const around = aroundEyes.map((outline) => areaOf(face, width, height)(outline, 1))
+  return widened(merged(...around, ...browsOf(face, width, height)), face, width, height, 0.045)
+}
+
+/** Grown by the same way on all sides, in shares of the face's size, however narrow it is. */
+export const widened = (area: Values, { size }: FaceStudy, width: number, height: number, by: number): Values =>
+  blurred(area, width, height, size * by).map((value) => smoothStep(value, 0.03, 0.2))

@@ -67,15 +67,20 @@ it('lets nobody squint who looked aside: both eyes look where the head looked', 
     }
     return faceStudy(landmarks)
   }
-  const [from, to] = [looking(12), looking(0)]
+  const [from, to] = [looking(8), looking(0)]
   const places = Array.from({ length: 468 }, (_, index) => to.at(index))
-  const irises = gazeOnto(from, to, places).filter((pair) =>
-    [468, 473].some((index) => pair.from.x === from.at(index).x),
-  )
+  const pairs = gazeOnto(from, to, places)
+  const irises = pairs.filter((pair) => [468, 473].some((index) => pair.from.x === from.at(index).x))
   for (const index of [468, 473]) {
     const iris = irises.find((pair) => pair.from.x === from.at(index).x)!
     expect(iris.to.x).toBeCloseTo(to.at(index).x, 1)
   }
+  // Lids go along without a fold.
+  const upper = [246, 161, 160, 159, 158, 157, 173].map(
+    (index) => pairs.find((pair) => pair.from.x === from.at(index).x && pair.from.y === from.at(index).y)!.to.x,
+  )
+  expect(upper).toEqual(upper.toSorted((one, other) => one - other))
+  expect(from.at(159).x - upper[3]!).toBeGreaterThan(5)
 })
 
 it('leaves the eyes of a face with glasses their distances, however broad the head is', () => {

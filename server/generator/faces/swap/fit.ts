@@ -1,5 +1,5 @@
 import { featuresOf, mirrorPlaces } from '@server/generator/characters/fitted'
-import { centreOf, lips, mouth, oval } from '@server/generator/faces/landmarks'
+import { centreOf, leftEye, lips, mouth, oval, rightEye } from '@server/generator/faces/landmarks'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
 import { apply, fitted, type Point } from '@server/generator/pixels/warp'
 import { placesOn, poseOf } from '@server/generator/portraits/pose'
@@ -155,7 +155,8 @@ export function gazeOnto(from: FaceStudy, to: FaceStudy, places: Point[]): { fro
   return eyes.flatMap((eye, index) => {
     const { outer, inner, iris, rim } = eye
     const { below, width, share: before } = own[index]!
-    const share = before + back + (index ? -aside : aside)
+    const moved = clamp(back + (index ? -aside : aside), -0.25, 0.25)
+    const share = before + moved
     const [start, end] = [places[outer]!, places[inner]!]
     const [x, y] = [end.x - start.x, end.y - start.y]
     const middle = { x: start.x + x * share - y * below, y: start.y + y * share + x * below }
@@ -170,7 +171,38 @@ export function gazeOnto(from: FaceStudy, to: FaceStudy, places: Point[]): { fro
         to: { x: middle.x + across * scale, y: middle.y + down * scale * narrow },
       }
     })
-    return [{ from: centre, to: middle }, ...ring]
+    return [{ from: centre, to: middle }, ...ring, ...lidsAlong(from, index, places, moved)]
+  })
+}
+
+/** Both lids of each eye, from the outer corner to the inner one. */
+const lidsOf = [leftEye, rightEye].map((eye) => [eye.slice(0, 9), [eye[0]!, ...eye.slice(8).toReversed()]])
+
+/** Places on lids, which follow the gaze. */
+export const lidPlaces = new Set(lidsOf.flat().flatMap((lid) => lid.slice(1, -1)))
+
+/** Lids slide along their own curve with an iris that moves aside: the white between would fold. */
+function lidsAlong(from: FaceStudy, eye: number, places: readonly Point[], moved: number) {
+  return lidsOf[eye]!.flatMap((lid) => {
+    const [start, end] = [places[lid[0]!]!, places[lid.at(-1)!]!]
+    const [x, y] = [end.x - start.x, end.y - start.y]
+    const curve = lid.map((index) => {
+      const place = places[index]!
+      return { place, share: ((place.x - start.x) * x + (place.y - start.y) * y) / (x * x + y * y) }
+    })
+    return lid.slice(1, -1).map((index, before) => {
+      const { share } = curve[before + 1]!
+      const wished = share + moved * smoothStep(share, 0, 0.42) * smoothStep(share, 1, 0.58)
+      const next = clamp(
+        curve.findIndex((one) => one.share > wished),
+        1,
+        curve.length - 1,
+      )
+      const [one, other] = [curve[next - 1]!, curve[next]!]
+      const way = clamp((wished - one.share) / (other.share - one.share + 1e-6))
+      const to = { x: mix(one.place.x, other.place.x, way), y: mix(one.place.y, other.place.y, way) }
+      return { from: from.at(index), to }
+    })
   })
 }
 

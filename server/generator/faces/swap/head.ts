@@ -5,13 +5,14 @@ import type { OwnBeard } from '@server/generator/faces/ownBeard'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import { shaved } from '@server/generator/faces/shaving'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
-import { belowOf } from '@server/generator/faces/swap/areas'
+import { belowOf, browsOf, widened } from '@server/generator/faces/swap/areas'
 import { mirrored } from '@server/generator/faces/swap/fit'
+import { withSeenIrises } from '@server/generator/faces/swap/irises'
 import { bareSkinBehind } from '@server/generator/faces/swap/spectacles'
 import { blended } from '@server/generator/pixels/blend'
 import { cropped, cutValues, mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { blurred, combine, merged, product } from '@server/generator/pixels/values'
+import { blurred, combine, luminanceOf, merged, product } from '@server/generator/pixels/values'
 import { mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** What a swap has to know of a head, whether its face is taken or makes room for another one. */
@@ -22,7 +23,7 @@ export interface Head {
   covered: Values
   /** Hairs of the beard, which a face takes along. */
   beard: Values
-  /** Skin that glasses hid: nobody knows its folds and gleams. */
+  /** Skin that glasses or a beard hid: nobody knows its folds and gleams. */
   guessed: Values
   /** Glasses that a face takes along. */
   glasses: Values
@@ -69,12 +70,15 @@ function takenFrom(
 ): Omit<Head, 'guessed' | 'glasses'> {
   const { width, height } = picture
   const worn = glasses ? combine(things, glasses, (value, own) => value * (1 - own)) : besideEyes(picture, face, things)
-  // Beside locks lie single hairs and the shade that they throw.
-  const locks = blurred(hair, width, height, face.size * 0.045).map((value, at) =>
-    Math.max(hair[at]!, smoothStep(value, 0.02, 0.15)),
-  )
   const inside = (outline: readonly number[]) =>
     filled(width, height, pointsAt(face.landmarks, outline), face.size * 0.01)
+  // Beside locks lie single hairs and the shade that they throw.
+  const near = blurred(hair, width, height, face.size * 0.045).map((value, at) =>
+    Math.max(hair[at]!, smoothStep(value, 0.02, 0.15)),
+  )
+  // Strands at the temple are no brow, though as thin.
+  const brows = merged(inside(leftBrow), inside(rightBrow))
+  const locks = besideBrows(near, hair, brows, face, picture)
   // A thick beard passes for hair, up to the ears.
   const below = belowOf(face, 168, width)
   const bearded =
@@ -85,7 +89,8 @@ function takenFrom(
       inside(oval).map((value, at) => value * smoothStep(below(at), 0.12, 0.2)),
     )
   // Right beside its outline a face has the colour of what lies behind it.
-  const seen = withMouth(picture, face, facial)
+  const ownBrows = browsIn(hair, besideBrows(hair, hair, brows, face, picture))
+  const seen = merged(withMouth(picture, face, facial), ownBrows)
   const whole = glasses ? merged(seen, glasses) : seen
   // What took the place of a frame is as good as seen.
   const behindGlasses =
@@ -97,7 +102,7 @@ function takenFrom(
   })
   return {
     picture: withoutStrands(picture, face, hair, beard?.hairs),
-    face,
+    face: withSeenIrises(face, luminanceOf(picture), width, height),
     covered,
     beard: beard?.hairs ?? nothingIn(picture),
   }
@@ -147,7 +152,7 @@ export async function shavenHead(person: KnownPerson): Promise<Picture> {
 export async function wearingHead(person: KnownPerson, picture: Picture): Promise<Head> {
   const { eyeWear, beard } = await person.appearance()
   const head = wearingFrom(picture, person.face, await person.parts(), eyeWear?.mask, beard?.hairs)
-  return (await isShaved(person)) ? { ...head, beard: nothingIn(picture) } : head
+  return (await isShaved(person)) ? { ...head, beard: nothingIn(picture), guessed: head.beard } : head
 }
 
 function wearingFrom(
@@ -160,16 +165,37 @@ function wearingFrom(
   const { width, height } = picture
   const frame = glasses && blurred(glasses, width, height, face.size * 0.006)
   const things = besideEyes(picture, face, parts.things)
+  // Loose hairs of a brow reach the temple.
+  const brows = merged(...browsOf(face, width, height).map((brow) => widened(brow, face, width, height, 0.015)))
+  const hair = besideBrows(parts.hair, parts.hair, brows, face, picture)
+  const seen = merged(withMouth(picture, face, parts.facial), browsIn(parts.hair, hair))
   const bare = merged(
-    withMouth(picture, face, parts.facial).map((value, at) => value * (1 - parts.hair[at]!)),
+    combine(seen, hair, (value, hides) => value * (1 - hides)),
     beard,
   )
   const covered = bare.map((value, at) => {
     const rim = frame ? smoothStep(frame[at]!, 0.05, 0.4) : 0
     return 1 - value * (1 - things[at]!) * (1 - rim)
   })
-  return { picture, face, covered, beard, guessed: nothingIn(picture), glasses: nothingIn(picture) }
+  const looking = withSeenIrises(face, luminanceOf(picture), width, height)
+  return { picture, face: looking, covered, beard, guessed: nothingIn(picture), glasses: nothingIn(picture) }
 }
+
+/** Brows pass for hair: of what `hides` a face, only thick locks of `hair` hide them. */
+function besideBrows(
+  hides: Values,
+  hair: Values,
+  brows: Values,
+  { size }: FaceStudy,
+  { width, height }: Picture,
+): Values {
+  const thick = blurred(hair, width, height, size * 0.035)
+  return hides.map((value, at) => mix(value, hair[at]! * smoothStep(thick[at]!, 0.38, 0.5), brows[at]!))
+}
+
+/** What passed for hair and is none. */
+const browsIn = (hair: Values, locks: Values): Values =>
+  combine(hair, locks, (value, lock) => Math.max(0, value - lock))
 
 type Shown = Pick<SeenParts, 'facial' | 'hair' | 'things'>
 

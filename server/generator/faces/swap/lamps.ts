@@ -22,6 +22,8 @@ export interface Meeting {
   shown: Values
   /** The old one does. */
   there: Values
+  /** Beard and frames that the new one brings. */
+  hairs: Values
 }
 
 /** Skin and the light on it, without marks and lines. */

@@ -48,7 +48,7 @@ export function inLightOf(
   ]
   const shades = clamp(spreadOn(softThere, there.level) / spreadOn(soft, here.level), 0.5, 1)
   const lines = clamp((1.2 * spreadOn(lightThere, softThere)) / spreadOn(light, soft), 0.7, 1)
-  // Brows and nostrils are dark on anybody.
+  // Lids and nostrils are dark on anybody, and brows as dark as they are.
   const features = Math.max(0.75, Math.sqrt(shades)) * brighter ** -0.3
   const gleams = brighter ** -0.7
   const isGrey = isColourless(picture, bare)
@@ -71,7 +71,7 @@ export function inLightOf(
   const plain = merged(area(leftEye, 1.5), area(rightEye, 1.5), ...browsOf(face, width, height), lip).map(
     (value) => 1 - value,
   )
-  const holes = area(nostrils, 1.3)
+  const [holes, brows] = [area(nostrils, 1.3), merged(...browsOf(face, width, height))]
   const result = copyOf(picture)
   const planes = planesOf(result)
   for (let at = 0; at < mask.length; at++) {
@@ -81,10 +81,21 @@ export function inLightOf(
     // Eyes and teeth are no skin: they gleam no more than others can in this light.
     const inside = Math.max(eyes[at]!, teeth[at]!)
     const broad = Math.log((soft[at]! + 0.005) / from)
-    const depth = mix(features, shades, plain[at]!) * (broad > 0 ? gleams : 1)
-    const fine = mix(mix(features, 1, inside), lines, plain[at]!)
+    // Bright skin between the hairs of a brow or a beard is no gap in it.
+    const hairy = Math.max(brows[at]!, 0.7 * plain[at]! * meeting.hairs[at]!)
+    const gap = 1 - 0.7 * hairy
+    const dark = broad > 0 ? features * gleams * gap : mix(features, 1, brows[at]!)
+    // Dark hairs of a beard would turn grey as weak shades.
+    const bareness = plain[at]! * Math.max(1 - 0.5 * meeting.hairs[at]!, holes[at]!)
+    const depth = mix(dark, broad > 0 ? shades * gleams : shades, bareness)
+    const edge = Math.log(bright / (soft[at]! + 0.005))
+    const fold = deepest * Math.tanh(edge / deepest)
+    const line = mix(edge * mix(features, 1, inside), mix(fold, edge, meeting.hairs[at]!) * lines, plain[at]!)
     const most = mix(4, strongest, plain[at]! * meeting.shown[at]! * (1 - holes[at]!))
-    const lit = to * Math.exp(most * Math.tanh((broad * depth) / most) + Math.log(bright / (soft[at]! + 0.005)) * fine)
+    // Dark hairs stay dark, however bright the skin around them gets.
+    const ink = hairy * smoothStep((soft[at]! + 0.005) / from, 0.85, 0.5)
+    const level = to * Math.min(1, from / to) ** (0.6 * ink)
+    const lit = level * Math.exp(most * Math.tanh((broad * depth) / most) + (line > 0 ? line * gap : line))
     const whiter = Math.max(whitest, 1.6 * to) * (1 - 0.04 * teeth[at]!)
     // Each tooth has its own light: all of it has to stay below the brightest.
     const seen = bright * (teeth[at]! > eyes[at]! ? Math.min(lamp * 1.2, (0.95 * whiter) / brightTeeth) : lamp)
@@ -95,14 +106,17 @@ export function inLightOf(
     // Dark hairs have hardly any colour of their own.
     const hueShare = mix(0.4, 1, smoothStep(shade, 0.3, 0.7))
     // Strands of hair before lids and brows are as loud as lipstick.
-    const loudest = mix(mix(0.15, 0.03, plain[at]!), 1, lip[at]!)
+    const loudest = mix(mix(0.15, 0.03, plain[at]! * (1 - hairy)), 1, lip[at]!)
     const [low, high] = teeth[at]! > eyes[at]! ? toothTints : irisTints
     const colour = planes.map((plane, channel) => {
       const [tint, tintThere] = [tintOn(here, channel, at, bright), tintOn(there, channel, at, value)]
       const hue = (plane[at]! + 0.005) / bright
       const own = isGrey ? Math.log(mix(1, lipTint[channel]!, lip[at]!)) : Math.log(hue / tint) * hueShare
+      // Dark hairs are black or brown, also beside rosy skin.
+      const hairOwn = (end: 0 | 1) => Math.log(hairTints[end][channel]! / tintThere)
+      const tone = ink && !isGrey ? mix(own, clamp(own, hairOwn(0), hairOwn(1)), ink) : own
       // Lips are redder than skin: a violet or green one is the light of that photo.
-      const off = mix(own, clamp(own, lipHues[0][channel], lipHues[1][channel]), lip[at]!)
+      const off = mix(tone, clamp(own, lipHues[0][channel], lipHues[1][channel]), lip[at]!)
       const onSkin = tintThere * Math.exp(loudest * Math.tanh(off / loudest))
       const within = clamp(isGrey ? 1 : hue * Math.sqrt(tintThere / tint), low[channel], high[channel])
       // The white of an eye has no colour, whatever lamp was there.
@@ -119,8 +133,8 @@ export function inLightOf(
   return { ...result, red: grey, green: grey, blue: grey }
 }
 
-/** A bare lamp throws shades and gleams that no nose has in softer light. */
-const strongest = 0.45
+/** A bare lamp throws shades and gleams that no nose has in softer light, and makes cuts of folds. */
+const [strongest, deepest] = [0.34, 0.2]
 
 /** The colour that skin of some brightness has at a place, as shares of that. */
 const tintOn = ({ palette, tints }: LitSkin, channel: number, at: number, light: number): number =>
@@ -139,6 +153,12 @@ const lipHues = [
 const irisTints = [
   [0.6, 0.85, 0.5],
   [1.35, 1.15, 1.4],
+] as const
+
+/** The same of dark hairs. */
+const hairTints = [
+  [1.1, 0.8, 0.4],
+  [1.6, 1.02, 0.8],
 ] as const
 
 /** Teeth are yellow or white, but never blue. */

@@ -1,6 +1,6 @@
 import { leftBrow, leftEye, oval, rightBrow, rightEye } from '@server/generator/faces/landmarks'
 import type { FaceStudy } from '@server/generator/faces/study'
-import { areaOf, belowOf, newFaceArea, skinOf } from '@server/generator/faces/swap/areas'
+import { areaOf, belowOf, newFaceArea, skinOf, widened } from '@server/generator/faces/swap/areas'
 import type { Head } from '@server/generator/faces/swap/head'
 import { blended } from '@server/generator/pixels/blend'
 import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
@@ -133,8 +133,13 @@ function inLightBeside(laid: Head, other: Head, taken: Values): Picture {
   const known = skin.map((value, at) => value * (1 - taken[at]!) * (1 - laid.covered[at]!) * (1 - other.covered[at]!))
   const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
   const near = even(known, 0.05)
+  const things = widened(merged(other.beard, other.glasses), face, width, height, 0.015)
+  const bare = combine(skin, things, (value, thing) => value * (1 - thing))
   const own = planesOf(picture)
-  const [red, green, blue] = planesOf(other.picture).map((plane, channel) => {
+  const [red, green, blue] = planesOf(other.picture).map((seen, channel) => {
+    // Nobody has each mole twice.
+    const around = even(seen, 0.03)
+    const plane = seen.map((value, at) => mix(value, Math.max(value, around[at]! * 0.97), bare[at]!))
     const [from, to] = [product(plane, known), product(own[channel]!, known)]
     const gainOf = (spread: number) =>
       combine(even(to, spread), even(from, spread), (value, before) => (value + 1e-3) / (before + 1e-3))

@@ -20,6 +20,7 @@ it('takes no face with a blurred mouth, unless it is a beard that hides it', asy
 
 const headWith = (yaw: number, pitch: number) =>
   ({
+    face: faceStudy(landmarks),
     turn: yaw / 60,
     photoSize: 200,
     appearance: async () => ({ eyeWear: null, beard: null }),
@@ -43,5 +44,16 @@ it.each([
   ['both are nearly profiles', [32, 0], [-32, 0], undefined],
 ] as const)('knows whom a face fits: %s', async (_name, from, to, errorCode) => {
   const checked = checkWearer(headWith(from[0], from[1]), headWith(to[0], to[1]))
+  await (errorCode ? expect(checked).rejects.toMatchObject({ errorCode }) : expect(checked).resolves.toBeUndefined())
+})
+
+it.each([
+  ['a small face on a small head', 90, 150, undefined],
+  ['a small face on a large head', 100, 520, 'face_small'],
+  ['hardly anything of a face', 60, 200, 'face_small'],
+  ['a middling face on a large head', 150, 640, undefined],
+] as const)('knows how far a face can be enlarged: %s', async (_name, from, to, errorCode) => {
+  const [taken, person] = [from, to].map((photoSize) => ({ ...headWith(0, 0), photoSize }) as KnownPerson)
+  const checked = checkWearer(taken!, person!)
   await (errorCode ? expect(checked).rejects.toMatchObject({ errorCode }) : expect(checked).resolves.toBeUndefined())
 })

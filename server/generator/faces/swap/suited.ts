@@ -49,6 +49,10 @@ export async function checkWearer(taken: KnownPerson, person: KnownPerson): Prom
   const isSteeper = Math.abs(to.pitch - usualPitch) > Math.abs(from.pitch - usualPitch)
   if (Math.abs(person.turn) > 0.55 || aside > mostAside || (isTilted && isSteeper))
     throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side, up or down.')
+  // Lids that are lowered that far leave no room for open eyes, and a beard seen from the side none for another jaw.
+  const isLowered = to.pitch < usualPitch - 8 && hasClosedEyes(person.face)
+  if (isLowered || (Math.abs(person.turn) > 0.25 && (await person.appearance()).beard))
+    throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side, up or down.')
   // No half of a nose tells what the whole one is like.
   const isHalf = Math.abs(taken.turn) > 0.5 && Math.abs(taken.turn) - Math.abs(person.turn) > 0.15
   // Nor does half a beard: its hairs would lie in a pattern.
@@ -57,8 +61,9 @@ export async function checkWearer(taken: KnownPerson, person: KnownPerson): Prom
   // Brightened, a face that was hardly lit is noise.
   const [dim, bright] = [await brightSkinOf(taken), await brightSkinOf(person)]
   if (dim < 0.5 && bright > dim * 1.4) throw hiddenFace()
-  // Much enlarged, so few pixels are a blur among sharp hair.
-  if (taken.photoSize < Math.min(85, person.photoSize * 0.5))
+  // Much enlarged, so few pixels are a blur among sharp hair: the larger the head, the sooner.
+  const least = Math.max(Math.min(85, person.photoSize * 0.5), Math.min(130, person.photoSize * 0.22))
+  if (taken.photoSize < least)
     throw new GenerationError(415, 'face_small', 'The face photo shows its face much smaller than the chosen one.')
 }
 

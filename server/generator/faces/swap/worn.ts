@@ -4,7 +4,7 @@ import { leftBrow, leftEye, lips, mouth, oval, pointsAt, rightBrow, rightEye } f
 import { faceStudy, turnOf } from '@server/generator/faces/study'
 import { areaOf, belowOf, browsOf, newFaceArea, skinOf } from '@server/generator/faces/swap/areas'
 import { calmed } from '@server/generator/faces/swap/calm'
-import { fittedOnto, gazeOnto, stiffAroundEyes } from '@server/generator/faces/swap/fit'
+import { fittedOnto, gazeOnto, lidPlaces, stiffAroundEyes } from '@server/generator/faces/swap/fit'
 import { asFine } from '@server/generator/faces/swap/grain'
 import { closely, type Head, inMirror } from '@server/generator/faces/swap/head'
 import { withJawOf } from '@server/generator/faces/swap/jaw'
@@ -57,15 +57,20 @@ function faceOn(given: Head, wearer: Head): Picture {
   const stays = keptFeatures(whole, target, keepsBrows, keepsMouth)
   const leftOut = keepsBrows ? merged(stays, ...brows) : stays
   // Right beside locks lie bright single hairs. Where hair begins to hide it, the face goes over into the skin below.
-  const seen = even(hidden, 0.015).map((value) => smoothStep(value, 0.4, 0.04))
+  const beside = even(hidden, 0.015)
+  const seen = beside.map((value) => smoothStep(value, 0.4, 0.04))
   const near = even(seen, 0.03)
+  // A beard covers the jaw up to its very edge.
+  const hairs = even(whole.beard, 0.01).map(
+    (value, at) => smoothStep(value, 0.2, 0.6) * smoothStep(beside[at]!, 0.8, 0.4),
+  )
   const area = areaOf(face, width, height)(upToForehead, 0.92, 0.035)
   const uncovered = even(
     merged(area, ...(isBearded && !keepsMouth ? [beardArea(whole)] : [])).map(
       (value, at) =>
         value *
         (1 - leftOut[at]!) *
-        Math.max(eyes[at]!, Math.min(seen[at]!, smoothStep(near[at]!, 0.5, 1))) *
+        Math.max(eyes[at]!, hairs[at]!, Math.min(seen[at]!, smoothStep(near[at]!, 0.5, 1))) *
         (1 - target.covered[at]!),
     ),
     0.006,
@@ -79,8 +84,10 @@ function faceOn(given: Head, wearer: Head): Picture {
   // The old lips and brows lie elsewhere than the new ones: as skin they would colour what is around them.
   const oldLips = areaOf(target.face, width, height)(lips, 1.3, 0.02)
   const oldSkin = combine(skinOf(target.face, width, height), oldLips, (value, lip) => value * (1 - lip))
+  const brought = merged(whole.beard, whole.glasses)
   const meeting = {
-    shown: skinOn(covered, merged(whole.beard, whole.glasses)),
+    hairs: even(brought, 0.03).map((value) => smoothStep(value, 0.02, 0.15)),
+    shown: skinOn(covered, brought),
     there: product(skinOn(target.covered, target.beard), oldSkin),
   }
   const bare = product(meeting.shown, meeting.there)
@@ -89,7 +96,10 @@ function faceOn(given: Head, wearer: Head): Picture {
   // What glasses hid there is seen here.
   const known = blended(lit, target.picture, product(even(whole.guessed, 0.02), bare))
   const skin = blended(calm, target.picture, stays)
-  return blended(skin, asFine(known, target.picture, product(bare, newFaceArea(face, width, height))), mask)
+  const newSkin = product(meeting.shown, skinOf(face, width, height))
+  const both = product(bare, newFaceArea(face, width, height))
+  const fine = asFine(known, target.picture, face, { old: meeting.there, skin: newSkin, both })
+  return blended(skin, fine, mask)
 }
 
 /** The face as it is and as a mirror shows it, which takes as long again: only for whoever needs it. */
@@ -177,7 +187,9 @@ function laidOnto(source: Head, target: Head, places: Point[]): Head {
     )
   }
   const pairs = [
-    ...anchors.filter(isFree).map((index) => ({ from: source.face.at(index), to: places[index]! })),
+    ...anchors
+      .filter((index) => isFree(index) && !lidPlaces.has(index))
+      .map((index) => ({ from: source.face.at(index), to: places[index]! })),
     ...gaze,
   ]
   const bend = bent(
