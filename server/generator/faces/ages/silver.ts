@@ -18,8 +18,8 @@ interface Greying extends Ageing {
   /** A white hair in full light. */
   white: number
   tint: Colour
-  /** From 0 to 1: hair so dark that the photo hardly shows its strands. */
-  black: number
+  /** From 0 to 1: hair in which the photo shows no strands. */
+  dull: Values
   /** How much of today's shades white hair keeps: fair hair all of them. */
   depth: number
 }
@@ -37,9 +37,9 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
   const skin = skinBelow(parts.skin, soft, picture)
   const tint = whiteTint(parts.skinColour, parts.hairColour)
   const usual = statisticsOf(study.light, sitter.onHead.core).mean
-  const black = smoothStep(usual, 0.14, 0.07)
-  const depth = mix(0.55, 1, smoothStep(usual, 0.18, 0.42))
-  const greying = { ...sitter, soft, grey, skinLight, skin, white, tint, black, depth }
+  const depth = mix(0.85, 1, smoothStep(usual, 0.18, 0.42))
+  const dull = soft(sitter.light.strands.map(Math.abs), 0.02).map((value) => smoothStep(value, 0.5, 0.15))
+  const greying = { ...sitter, dull, soft, grey, skinLight, skin, white, tint, depth }
   const result = greyHair(greying, picture)
   greyBeard(greying, result)
   greyBrows(greying, result)
@@ -54,24 +54,22 @@ function whiteTint(skin: Colour, before: Colour): Colour {
   return tintOf([1 + warm, 1, 1 - 1.2 * warm])
 }
 
-/** White strands come among the others, most at the temples, until there are hardly any dark ones. */
+/** White strands come among the others, first at the temples and the hairline, until there are hardly any dark ones. */
 function greyHair(greying: Greying, picture: Picture): Picture {
-  const { face, parts, onHead, grey, skin, soft } = greying
-  const own = ownHair(greying)
-  const front = soft(parts.allSkin, 0.08)
+  const { face, parts, onHead, grey, soft } = greying
   const beside = soft(parts.allSkin, 0.035)
-  const result = withStrands({ ...greying, onHead: { ...onHead, share: own } }, picture, (strand) => {
+  const front = soft(parts.allSkin, 0.08)
+  const share = hairBesideSkin(greying, ownHair(greying), beside)
+  // What shines through at the hairline is this skin with all its pores, not its mean colour.
+  const known = combine(onHead.known, beside, (value, skin) => value * smoothStep(skin, 0.1, 0.02))
+  // Colour goes first; half of the strands are white at 65, and nearly all at 80.
+  const whites = 0.35 * grey + 0.63 * grey ** 6
+  return withStrands({ ...greying, onHead: { ...onHead, share, known } }, picture, (strand) => {
     const [x, y] = [strand.at % picture.width, Math.floor(strand.at / picture.width)]
-    const hair = silver(greying, strand, 0.94 * greyAt(face, x, y, front[strand.at]!, grey))
     // Beside cheek and throat it lies in the shade.
-    const [near, low] = [smoothStep(beside[strand.at]!, 0.04, 0.35), below(face, x, y)]
-    const shade = 1 - 0.5 * near * smoothStep(low, 0.25, 0.4)
-    // Where hair begins skin is seen between its strands.
-    const thin = 0.45 * near * smoothStep(low, 0.1, -0.1) * clamp(1 + 0.3 * strand.drawn, 0.3)
-    return hair.map((value, index) => mix(value * shade, skin[index]![strand.at]! * 0.9, thin)) as unknown as Colour
+    const shade = 1 - 0.5 * smoothStep(beside[strand.at]!, 0.04, 0.35) * smoothStep(below(face, x, y), 0.25, 0.4)
+    return silver(greying, strand, greyAt(face, x, y, front[strand.at]!, whites), shade, beside[strand.at]!)
   })
-  greyFringe(greying, own, result)
-  return result
 }
 
 /** How far a place lies below the brows, in shares of the face's size. */
@@ -80,29 +78,33 @@ function below(face: FaceStudy, x: number, y: number): number {
   return ((x - brows.x) * face.down.x + (y - brows.y) * face.down.y) / face.size
 }
 
-/** Single hairs on the forehead, and the soft beginning of the others: as much as a place is like hair and not like skin. */
-function greyFringe(greying: Greying, own: Values, picture: Picture): void {
-  const { study, face, parts, skin, soft, tint, white, grey, onHead } = greying
-  const [around, beside] = [soft(own, 0.04), soft(parts.allSkin, 0.03)]
-  const dark = statisticsOf(study.light, onHead.core).mean
+/**
+ * Where hair meets skin, only what is darker than the skin's own shade, or has the hair's tint, is hair: the shadow of a
+ * lock is none, and a single hair on the forehead is one.
+ */
+function hairBesideSkin({ study, face, parts, skin, soft, onHead }: Greying, own: Values, beside: Values): Values {
+  const { light, picture } = study
+  const [around, strands] = [soft(own, 0.04), soft(light, 0.002)]
+  const dark = statisticsOf(light, onHead.core).mean
   const hairTint = tintOf(parts.hairColour)
-  const amount = smoothStep(grey, 0, 0.85)
-  const planes = planesOf(picture)
-  for (let at = 0; at < own.length; at++) {
-    if (around[at]! < 0.01 || beside[at]! < 0.08) continue
-    const high = smoothStep(below(face, at % picture.width, Math.floor(at / picture.width)), 0, -0.12)
-    const near = smoothStep(around[at]!, 0.03, 0.2) * smoothStep(beside[at]!, 0.08, 0.3) * high
-    const share = near * amount * (1 - onHead.share[at]!) * (1 - parts.brows[at]!) * (1 - parts.things[at]!)
-    if (share < 0.01) continue
-    const bare = skin.map((plane) => plane[at]!) as unknown as Colour
-    const now = planes.map((plane) => plane[at]!) as unknown as Colour
-    const [skinLight, light] = [brightness(bare), brightness(now)]
-    const darker = clamp((skinLight * 0.75 - light) / Math.max(0.05, skinLight * 0.75 - dark))
-    const hairy = share * Math.max(darker, wayTo(hairTint, tintOf(bare), tintOf(now)))
-    const lifted = light + share * darker * Math.max(0, Math.min(white * 0.8, skinLight) - dark)
-    for (const [index, plane] of planes.entries())
-      plane[at] = mix(now[index]! * (lifted / light), lifted * tint[index]!, hairy)
-  }
+  const planes = planesOf(picture).map((plane) => soft(plane, 0.004))
+  return own.map((share, at) => {
+    if (beside[at]! < 0.03 || around[at]! < 0.01) return share
+    const colour = skin.map((plane) => plane[at]!) as unknown as Colour
+    const bare = brightness(colour)
+    const told = smoothStep(beside[at]!, 0.03, 0.15) * smoothStep(dark / bare, 0.65, 0.4)
+    if (!told) return share
+    const darker = clamp((bare * 0.72 - strands[at]!) / Math.max(0.04, bare * 0.72 - dark))
+    const tint = tintOf(planes.map((plane) => plane[at]!) as unknown as Colour)
+    const hairy = Math.max(darker, wayTo(hairTint, tintOf(colour), tint) * smoothStep(strands[at]! / bare, 0.9, 0.7))
+    // Hair that reaches the brows is a fringe, and what looks like a brow below it is its tips.
+    const fringe = smoothStep(around[at]!, 0.15, 0.35)
+    const low = below(face, at % picture.width, Math.floor(at / picture.width))
+    const high = Math.max(smoothStep(low, 0.02, -0.06), fringe * smoothStep(low, 0.08, 0.03))
+    const free = (1 - parts.brows[at]! * (1 - fringe)) * (1 - parts.things[at]!) * (1 - parts.eyes[at]!)
+    const single = hairy * high * smoothStep(around[at]!, 0.03, 0.2) * free
+    return mix(share, Math.max(Math.min(share, hairy), single), told)
+  })
 }
 
 /** How far a tint is on the way from the skin's to that of the hair, if they differ enough to tell. */
@@ -133,23 +135,30 @@ function skinBelow(skin: Values, soft: Soft, picture: Picture): Values[] {
   )
 }
 
-/** What a strand becomes where so much of the hair is grey. */
-function silver({ white, tint, black, depth }: Greying, strand: Strand, amount: number): Colour {
-  const { own, lit, fine, shine, drawn, full } = strand
-  // Some strands turn before others, and those that catch the light show first.
-  const rank = 0.5 + 0.5 * Math.tanh(mix(0.6, 1, black) * shine + mix(0.5, 0.3, black) * drawn)
-  const even = clamp(amount + 1.7 * amount * (1 - amount) * (rank - 0.5))
-  // In black hair each white strand stands out from the dark ones.
-  const isWhite = mix(even, smoothStep(rank, 0.95 - 1.25 * amount, 1.45 - 1.05 * amount), 0.6 * black)
-  // Light wanders through white hair: its shades lie closer together than those of dark hair. Along the rim the light is
-  // that of what lies beside.
-  const texture = mix(clamp(fine, 0.15, mix(0.9, 1.9, full)) ** depth, Math.exp(0.3 * shine), black)
-  const light = white * Math.min(1, lit) ** mix(0.3 + 0.5 * depth, 0.45, black) * texture
+/** What a strand becomes where so many of them are white; `beside` tells how near skin is. */
+function silver(greying: Greying, strand: Strand, whites: number, shade: number, beside: number): Colour {
+  const { white, tint, depth, grey, dull, light: hairLight } = greying
+  const { at, own, lit, full } = strand
   const plain = brightness(own)
+  // What is light along the forehead is skin, and no strand that shines.
+  const edge = smoothStep(beside, 0.03, 0.2)
+  const [fine, shine] = [Math.min(strand.fine, mix(2.2, 0.9, edge)), strand.shine * (1 - edge)]
+  // Strands that catch the light show first; where the photo shows none, in the dark and along the edge, they are drawn.
+  const drawn = clamp(hairLight.drawn[at]!, -2.5, 2.5)
+  const rank =
+    0.5 + 0.5 * Math.tanh(1.1 * shine * full + mix(0.6, mix(0.15, 0.3, dull[at]!), full * (1 - edge)) * drawn)
+  const from = 0.9 - 1.5 * whites
+  // The edge is thin: skin and shadow are seen between its hairs.
+  const thin = Math.min(mix(0.55, 1, full), 1 - 0.5 * smoothStep(beside, 0.05, 0.4))
+  const isWhite = smoothStep(rank, from, from + 1) * mix(thin, 1, 0.5 * smoothStep(whites, 0.5, 1))
+  // White hair has the lights and shadows that this hair has today. Among dark strands a white one gets less light.
+  const texture = Math.max(0.2, fine) ** depth * Math.exp(mix(0.2, 0.1 * dull[at]!, full) * drawn)
+  const light = white * mix(0.68, 1, whites) * shade * Math.min(1, lit) ** 0.85 * texture
   // Nobody's fair hair gets darker.
-  const soft = Math.max(plain, light < 0.7 ? light : 0.7 + 0.22 * Math.tanh((light - 0.7) / 0.22))
+  const pale = Math.max(plain, light < 0.7 ? light : 0.7 + 0.22 * Math.tanh((light - 0.7) / 0.22))
+  const faded = 0.85 * smoothStep(grey, 0.1, 0.8)
   return tint.map((share, index) =>
-    mix(mix(own[index]!, plain * share, amount * 0.85), soft * share, isWhite),
+    mix(mix(own[index]!, plain * share, faded), pale * share, isWhite),
   ) as unknown as Colour
 }
 
