@@ -3,10 +3,12 @@ import { hiddenIn, wholly } from '@server/generator/found'
 import { groupIn, hairOn, personWith, type Somebody, wholePeople } from '@server/generator/models/people'
 import { cutOutOf } from '@server/generator/models/photos'
 import { withOwnHands } from '@server/generator/people/hands'
+import { withRests } from '@server/generator/people/rests'
 import { blended, over, stamp } from '@server/generator/pixels/blend'
 import { copyOf, mapPlanes, type Picture, resized, type Values } from '@server/generator/pixels/picture'
 import { blurred, merged } from '@server/generator/pixels/values'
 import { type Filling, filledIn, takenAway } from '@server/generator/repair/inpaint'
+import type { Box } from '@/engine/vision/seen'
 import { clamp, smoothStep, sumOf } from '@/platform/numbers'
 
 /** How far somebody moves, in shares of the photo. */
@@ -15,6 +17,11 @@ export type Way = keyof typeof steps
 
 /** Nails and skin go on so far around what was found of a hand, in shares of its size. */
 const handEdge = 0.12
+
+/** Nobody believes an arm without anybody, or a bust in the air: */
+const severed = 2
+/** one that ends over so much of a head's width above a place so many heads high that shows nothing of them. */
+const [bust, air] = [0.9, 0.6]
 
 export interface Parted extends Filling {
   /** Where those were who went, and who stayed. */
@@ -28,7 +35,10 @@ export async function withoutPeople(picture: Picture, going: Somebody[], all: So
   // Those who stay need their shoes as well, or these pass for a shadow.
   const seen = await wholePeople(picture, all, all)
   const isGoing = all.map((one) => going.includes(one))
-  const whole = all.length > 1 ? await withOwnHands(picture, seen, isGoing) : seen
+  const { people: whole, isCut } =
+    all.length > 1
+      ? await withRests(picture, await withOwnHands(picture, seen, isGoing), isGoing)
+      : { people: seen, isCut: false }
   const masksOf = (which: boolean) => whole.filter((_, index) => isGoing[index] === which).map(({ mask }) => mask)
   const [leaving, others] = [masksOf(true), masksOf(false)]
   const gone = merged(...leaving.map((mask) => wholly(mask, width, height)))
@@ -36,7 +46,7 @@ export async function withoutPeople(picture: Picture, going: Somebody[], all: So
   // What is taken away around somebody must not bite into a neighbour.
   const [own, staying] = [merged(...leaving), merged(...others)]
   const hole = gone.map((value, at) => (staying[at]! > Math.max(0.4, own[at]!) ? 0 : value))
-  let result = picture
+  let [result, isBroken] = [picture, isCut]
   for (const [index, { mask: person, head }] of whole.entries()) {
     if (isGoing[index]) continue
     const under = underHands(seen[index]!.mask, person, own, width, height)
@@ -44,13 +54,27 @@ export async function withoutPeople(picture: Picture, going: Somebody[], all: So
     const body = under ? merged(person, under.on) : person
     const behind = hiddenIn(hole, body, width, height, head.y + head.height)
     const hidden = behind && under ? merged(behind, under.on) : (behind ?? under?.on)
+    isBroken ||= endsInAir(hidden ? merged(person, hidden) : person, hole, width, head)
     if (!hidden) continue
     // Their own clothes go on there, and nothing else.
     result = await filledIn(result, hidden, { avoid: person.map((value) => 1 - value) })
     for (let at = 0; at < hole.length; at++) if (hidden[at]) [hole[at], staying[at]] = [0, 1]
   }
   const filling = await takenAway(result, hole, { staying })
-  return { ...filling, gone: hole, staying: whole.filter((_, index) => !isGoing[index]) }
+  const doubt = isBroken ? Math.max(filling.doubt, severed) : filling.doubt
+  return { ...filling, doubt, gone: hole, staying: whole.filter((_, index) => !isGoing[index]) }
+}
+
+/** Whether the body of somebody who stays was hidden below, and would end where the other one stood. */
+export function endsInAir(body: Values, hole: Values, width: number, head: Box): boolean {
+  const [near, below] = [air / 2, air].map((heads) => Math.round(heads * head.height) * width) as [number, number]
+  let columns = 0
+  for (let x = 0; x < width; x++) {
+    let at = body.length - width + x
+    while (at >= 0 && body[at]! < 0.5) at -= width
+    if (at >= 0 && hole[at + near]! > 0.5 && hole[at + below]! > 0.5) columns++
+  }
+  return columns > bust * head.width
 }
 
 /** Where hands that go lay on somebody, and where beside them. */

@@ -4,6 +4,7 @@ import { isDrawn } from '@/engine/vision/fill/drawn'
 import { withLines } from '@/engine/vision/fill/lines'
 import { inSize, type Seen, type Shown, seenSide } from '@/engine/vision/fill/material'
 import { type Idea, patchwork, type Scene } from '@/engine/vision/fill/patchwork'
+import { plainGround } from '@/engine/vision/fill/plain'
 import { calmThought, thoughtOver } from '@/engine/vision/fill/thoughts'
 import { type Cells, cellsOf, type View, viewsOf } from '@/engine/vision/fill/views'
 import { reducedMask, softMeans, stretchedRows } from '@/engine/vision/trained/colourFit'
@@ -70,8 +71,14 @@ export async function filled(
     return answerOf(network, seen)
   }
   for (const view of views) {
+    const scene = sceneIn(result, open, hole, view)
     const bare = seenIn(result, open, hole, view)
     const isSmall = sumOf(bare.wanted) < smallHole * count
+    const plain = plainGround(scene, isSmall)
+    if (plain?.isAll) {
+      layBack(result, hole, open, cells, view, plain.colours)
+      continue
+    }
     const seen = isSmall ? bare : { ...bare, ...withLines(bare, bare.wanted) }
     const isSharp = Math.max(view.width, view.height) <= seenSide * sharply
     const hasLines = isBuilt(bare)
@@ -80,7 +87,6 @@ export async function filled(
     const share = (sumOf(seen.wanted) / count) * ((view.width * view.height) / hole.length)
     result.doubt = Math.max(result.doubt, doubt * (hasLines ? 1 : inNature) * (share / usualShare) ** 0.3)
     const isPainted = isSmall && isSharp && !isDrawn(seen.colours, seen.known)
-    const scene = sceneIn(result, open, hole, view)
     const made =
       isPainted || hasLines
         ? detailed(scene, bare, colours)
@@ -90,7 +96,7 @@ export async function filled(
             breathe,
             isAside ? asideRounds : undefined,
           )
-    layBack(result, hole, open, cells, view, made)
+    layBack(result, hole, open, cells, view, plain ? plain.under(made) : made)
   }
   return result
 }
