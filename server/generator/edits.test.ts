@@ -75,6 +75,13 @@ test.each(['black and white, but keep the red', 'make it black and white except 
   expect(missing).toEqual([])
 })
 
+test.each(['as a miniature toy world', 'make it a toy'])('%s: the place stays', async (words) => {
+  const picture = emptyPicture(120, 80, [0.1, 0.3, 0.7])
+  const { picture: result, missing } = await editedByWords(picture, words, { seed: 1, others: [] })
+  expect(result.blue[0]! - result.red[0]!).toBeGreaterThan(0.5)
+  expect(missing).toEqual([])
+})
+
 test.each([
   ['make the grass greener', 'grass'],
   ['make the water blue, please', 'water'],

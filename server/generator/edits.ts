@@ -203,8 +203,8 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   const front = isBehind ? await subjectOf(bench.study.picture) : null
   await put(tuned && front ? blended(tuned, bench.study.picture, front) : tuned)
   if (wish.has(...orders.clearer)) await put(await clearer(bench.study.picture, shop.watch))
-  const look = wish.find(looks)
-  if (look && !done) await put(looked(bench.study.picture, look, seed))
+  const look = wish.find(looks) ?? (/\b(?:make|turn|as)\b.*\btoys?$/.test(wish.text) ? 'toy' : undefined)
+  if (look && !done) await put(looked(bench.study.picture, look, seed, bench.study))
   return done
 }
 

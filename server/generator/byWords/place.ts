@@ -73,7 +73,9 @@ function otherPlaceIn(wish: Wish, weather?: Weather, season?: 'winter' | 'autumn
   const isCloth = named === 'abstract' && wish.all(parts).includes('clothes')
   // Studio light comes without a studio, and so does a figurine.
   const isLight = named === 'studio' && wish.has(...orders.light, ...orders.figure)
-  return isWeather || isCloth || isLight ? undefined : named
+  // Whoever wants to be a toy wants no wall behind it.
+  const isToy = named === 'studio' && wish.has('toy')
+  return isWeather || isCloth || isLight || isToy ? undefined : named
 }
 
 export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise<boolean> {

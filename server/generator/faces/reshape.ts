@@ -1,5 +1,5 @@
 import type { FaceStudy } from '@server/generator/faces/study'
-import { type Warp, warpByPoints } from '@server/generator/pixels/warp'
+import { type Point, type Warp, warpByPoints } from '@server/generator/pixels/warp'
 
 /** Where a point of the face lies: shares of its size from its middle, along the head's own right and down. */
 export interface Spot {
@@ -10,6 +10,20 @@ export interface Spot {
 /** Answers how far a point moves, in the same measure. */
 export type Rule = (spot: Spot, index: number) => Spot
 
+/** Where a rule takes the landmarks; those of the irises are the last ones. */
+export function movesOf(face: FaceStudy, rule: Rule, count = face.landmarks.length / 3): { from: Point; to: Point }[] {
+  return Array.from({ length: count }, (_, index) => {
+    const from = face.at(index)
+    const [dx, dy] = [from.x - face.centre.x, from.y - face.centre.y]
+    const spot = {
+      u: (dx * face.right.x + dy * face.right.y) / face.size,
+      v: (dx * face.down.x + dy * face.down.y) / face.size,
+    }
+    const move = rule(spot, index)
+    return { from, to: face.from(from, move.u, move.v) }
+  })
+}
+
 /** Moves every landmark by a rule and lets the rest of the head follow. */
 export function reshaped(
   face: FaceStudy,
@@ -19,18 +33,7 @@ export function reshaped(
   reach = 0.075,
   step = Math.max(2, Math.round(face.size * 0.012)),
 ): Warp {
-  const moves = []
-  for (let index = 0; index < 468; index++) {
-    const from = face.at(index)
-    const [dx, dy] = [from.x - face.centre.x, from.y - face.centre.y]
-    const spot = {
-      u: (dx * face.right.x + dy * face.right.y) / face.size,
-      v: (dx * face.down.x + dy * face.down.y) / face.size,
-    }
-    const move = rule(spot, index)
-    moves.push({ from, to: face.from(from, move.u, move.v) })
-  }
-  return warpByPoints(width, height, moves, face.size * reach, step)
+  return warpByPoints(width, height, movesOf(face, rule, 468), face.size * reach, step)
 }
 
 /** A pull on the surroundings of one landmark, fading with the distance. */

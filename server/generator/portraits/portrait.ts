@@ -1,19 +1,13 @@
+import { type Inks, inkSets, printed } from '@server/generator/looks/inks'
 import { type Look, looked } from '@server/generator/looks/looks'
-import { over } from '@server/generator/pixels/blend'
-import { hex, mixed, scaled } from '@server/generator/pixels/colour'
-import { type Colour, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { unitOf } from '@server/generator/looks/subject'
+import { blended, over } from '@server/generator/pixels/blend'
+import { mixed, scaled } from '@server/generator/pixels/colour'
+import { type Colour, emptyPicture, mapPlanes, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { pick, type Random, randomFrom } from '@server/generator/pixels/random'
 import { blurred, merged } from '@server/generator/pixels/values'
 import { dressedAs, hasHat, hidesHair } from '@server/generator/portraits/costume'
-import {
-  type FilmStock,
-  filmed,
-  type Inks,
-  inkedFlat,
-  oiled,
-  pencilled,
-  printed,
-} from '@server/generator/portraits/finishes'
+import { dotted, type FilmStock, filmed, rayed } from '@server/generator/portraits/finishes'
 import { evened, litBy, type SceneLight } from '@server/generator/portraits/light'
 import { pairFor } from '@server/generator/portraits/pair'
 import { placeFor } from '@server/generator/portraits/place'
@@ -65,18 +59,27 @@ export async function portraitOf(
     }
     return together(pictures, people)
   }
-  if (look === 'sketch') return pencilled(await group(paperLight, ({ picture }) => picture), seed)
-  if (look === 'pop' || look === 'comic' || look === 'anime') {
-    const inks = inksFor(colours, randomFrom(seed))
-    const flat = await group(paperLight, evened)
-    const skin = merged(...people.map((person) => person.skin))
-    return look === 'pop' ? printed(flat, skin, inks) : inkedFlat(flat, skin, inks.ground, inks.dots)
+  const faces = people.map(({ face }) => face)
+  if (look === 'sketch' || look === 'pop' || look === 'comic' || look === 'anime') {
+    const { person, ground, dots } = inksFor(colours, randomFrom(seed))
+    const flat = await group(paperLight, (person) => (look === 'pop' ? evened(person) : person.picture))
+    const paper = over(emptyPicture(width, height, look === 'sketch' ? [1, 1, 1] : ground), flat)
+    if (look === 'sketch') return looked(paper, look, seed, { faces })
+    const subject = { picture: paper, unit: unitOf(paper), seed, faces }
+    const drawn = look === 'pop' ? printed(subject, person) : looked(paper, look, seed, { faces })
+    const behind = look === 'pop' ? dotted(width, height, ground, dots) : rayed(width, height, ground, dots)
+    return blended(
+      behind,
+      drawn,
+      flat.alpha!.map((value) => smoothStep(value, 0.5, 0.8)),
+    )
   }
   const place = await placeFor(style, width, height, seed)
   const whole = withSpill(place.ground, await group(place.light, (person) => litBy(person, place.light)))
-  if (look === 'oil') return oiled(whole, faceDetail(people, width, height), seed)
   const stock = stocks[look]
-  return stock ? filmed(whole, stock, seed) : looked(whole, look, seed)
+  return stock
+    ? filmed(whole, stock, seed)
+    : looked(whole, look, seed, { faces, person: merged(...people.map(({ picture }) => picture.alpha!)) })
 }
 
 const stocks: Partial<Record<Look, FilmStock>> = {
@@ -121,36 +124,6 @@ function withSpill(ground: Picture, people: Picture): Picture {
   })
   return over(ground, spilled)
 }
-
-/** Where a painter takes the fine brush: 1 in the middle of faces. */
-function faceDetail(people: readonly Sitter[], width: number, height: number): Values {
-  const detail = new Float32Array(width * height)
-  for (const { face, picture } of people) {
-    const { x: cx, y: cy } = face.centre
-    for (let y = 0; y < height; y++) {
-      for (let x = 0; x < width; x++) {
-        const away = Math.hypot((x - cx) / 0.85, y - cy) / face.size
-        if (away > 0.85) continue
-        const at = y * width + x
-        detail[at] = Math.max(detail[at]!, smoothStep(away, 0.85, 0.45) * picture.alpha![at]!)
-      }
-    }
-  }
-  return detail
-}
-
-const ink = (dark: string, middle: string, light: string, paper: string, ground: string, dots: string): Inks => ({
-  person: [hex(dark), hex(middle), hex(light), hex(paper)],
-  ground: hex(ground),
-  dots: hex(dots),
-})
-
-const inkSets: readonly Inks[] = [
-  ink('#1b1430', '#d8325a', '#ff9a5c', '#ffe9c7', '#2ec4b6', '#159a92'),
-  ink('#14213d', '#1f7a8c', '#f28482', '#fff1d6', '#ffd23f', '#ffb01f'),
-  ink('#221136', '#7b2cbf', '#ff7aa2', '#ffeccc', '#3ddad7', '#22aeb4'),
-  ink('#10243e', '#e4572e', '#ffb35c', '#fff4dd', '#ffc6d9', '#ff8fb5'),
-]
 
 /** The ground in the first colour that is named; the inks of the person are those that stand out best before it. */
 function inksFor(named: readonly Colour[], random: Random): Inks {

@@ -1,6 +1,5 @@
 import { emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, product } from '@server/generator/pixels/values'
-import { clamp } from '@/platform/numbers'
 
 /** For every pixel the direction that a brush takes there, and how sure it is: 0 any way would do, 1 along an edge. */
 export interface Flow {
@@ -10,10 +9,23 @@ export interface Flow {
 }
 
 /** Strokes follow the edges of the picture; `spread` decides how far an edge leads them. */
-export function flowOf(picture: Picture, spread: number): Flow {
-  const { width, height } = picture
+export const flowOf = (picture: Picture, spread: number): Flow => alongEdges(planesOf(picture), picture, spread, 0)
+
+/** As strong as a faint edge: noise in even places leads no stroke, they follow the wandering hand there. */
+const hand = 0.0007
+
+/** The strokes of a hand that draws by lightness alone. */
+export const strokesOn = (light: Values, size: { width: number; height: number }, spread: number): Flow =>
+  alongEdges([light], size, spread, hand)
+
+function alongEdges(
+  planes: readonly Values[],
+  { width, height }: { width: number; height: number },
+  spread: number,
+  wandering: number,
+): Flow {
   const [xx, xy, yy] = [0, 1, 2].map(() => new Float32Array(width * height)) as [Values, Values, Values]
-  for (const plane of planesOf(picture)) {
+  for (const plane of planes) {
     for (let y = 1; y < height - 1; y++) {
       for (let x = 1; x < width - 1; x++) {
         const at = y * width + x
@@ -36,8 +48,20 @@ export function flowOf(picture: Picture, spread: number): Flow {
     down: new Float32Array(a.length),
     sure: new Float32Array(a.length),
   }
+  // The hand leans one way and the other in long waves across the picture.
+  const wave = (width + height) / 8
+  const leaning = Array.from({ length: width + 2 * height }, (_, way) => {
+    const angle = 0.7 + 0.5 * Math.sin(way / wave)
+    return [Math.cos(angle) ** 2, Math.cos(angle) * Math.sin(angle), Math.sin(angle) ** 2].map((one) => one * wandering)
+  })
+  const [xs, xys, ys] = [0, 1, 2].map((part) => Float32Array.from(leaning, (one) => one[part]!)) as [
+    Values,
+    Values,
+    Values,
+  ]
   for (let at = 0; at < a.length; at++) {
-    const [p, q, r] = [a[at]!, b[at]!, c[at]!]
+    const way = (at % width) + 2 * ((at / width) | 0)
+    const [p, q, r] = [a[at]! + xs[way]!, b[at]! + xys[way]!, c[at]! + ys[way]!]
     const apart = Math.sqrt((p - r) ** 2 + 4 * q * q)
     const [x, y] = [(r - p + apart) / 2, -q]
     const length = Math.sqrt(x * x + y * y)
@@ -83,13 +107,14 @@ export function painted(picture: Picture, flow: Flow, radius: number): Picture {
       for (let index = 0; index < 8; index++) {
         const { along, aside } = sectors[index]!
         const [u, v] = [along * long, aside * wide]
-        let column = Math.round(x + cos * u - sin * v)
-        let row = Math.round(y + sin * u + cos * v)
+        let column = (x + cos * u - sin * v + 0.5) | 0
+        let row = (y + sin * u + cos * v + 0.5) | 0
         column = column < 0 ? 0 : column >= width ? width - 1 : column
         row = row < 0 ? 0 : row >= height ? height - 1 : row
         const from = (row * width + column) * 4
         const uneven = table[from + 3]! * 8000
-        const weight = 1 / (1 + uneven * uneven * uneven * uneven)
+        const square = uneven * uneven
+        const weight = 1 / (1 + square * square)
         sum += weight
         reds += weight * table[from]!
         greens += weight * table[from + 1]!
@@ -133,28 +158,6 @@ export function drawnOut(values: Values, flow: Flow, width: number, height: numb
     }
   }
   return result
-}
-
-export interface Pen {
-  /** Width of the finest line in pixels. */
-  size: number
-  /** How much of the lightness beside an edge a line answers to. */
-  force: number
-  /** Lines appear where the sharpened light falls below this. */
-  from: number
-  /** Above 10 a line is ink, below 6 it is pencil. */
-  hardness: number
-  /** How far lines are drawn out along the flow. */
-  length: number
-}
-
-/** The lines a hand would draw: 0 where there is ink, 1 where paper stays. */
-export function inked(light: Values, flow: Flow, width: number, height: number, pen: Pen): Values {
-  const fine = blurred(light, width, height, pen.size)
-  const wide = blurred(light, width, height, pen.size * 1.6)
-  const sharp = fine.map((value, at) => (1 + pen.force) * value - pen.force * wide[at]!)
-  const lines = drawnOut(sharp, flow, width, height, pen.length)
-  return lines.map((value) => (value >= pen.from ? 1 : clamp(1 + Math.tanh(pen.hardness * (value - pen.from)))))
 }
 
 /** The mean around each pixel, counted only where the mask is set. */
