@@ -20,7 +20,6 @@ import { blended } from '@server/generator/pixels/blend'
 import { graded, greyOf } from '@server/generator/pixels/colour'
 import type { Picture } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
-import { withoutRedEyes } from '@server/generator/portraits/mended'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { clearer } from '@server/generator/repair/enhance'
 import { inMoreLight } from '@server/generator/repair/levels'
@@ -34,41 +33,34 @@ import { readWish, type Wish } from '@server/generator/words/wish'
 import type { Edited, Workshop } from '@server/generator/workshop'
 import { GenerationError, unknownWish } from '@server/jobs/generator'
 
-/** What a flash does to eyes; nobody else asks for less red in them. */
-const redEyes =
-  /(?:\b(?:and|also|please|can you|could you) )*\b(?:remove|fix|correct|get rid of|take away|take out|no|without|reduce)\b(?: the| my| his| her| our| their| these| those)?[ -]red[ -]?eyes?(?: effect)?\b/gi
-
-async function withoutFlash(bench: Bench): Promise<boolean> {
-  const { picture, faces } = bench.study
-  const result = faces.reduce(withoutRedEyes, picture)
-  const isChanged = result.red.some((value, at) => value !== picture.red[at])
-  return bench.put(isChanged ? result : null)
-}
+/** "It is my birthday today" asks for nothing. */
+const smallTalk =
+  /^\W*(?:(?:and|but|because|since|as) )?(?:it|this|that|today|tomorrow|i|we|he|she|they|my \w+)(?:['’](?:s|m|re)| is| am| are| was| were| have| has| love| likes?| turns?)\b/i
 
 /** Changes a photo as a sentence asks. Whatever it does not name stays as it is. */
 export async function editedByWords(picture: Picture, prompt: string, shop: Workshop): Promise<Edited> {
   const bench = new Bench(await studied(picture), shop, seedOf(readWish(prompt).text, shop.seed))
   let done = false
-  const wanted = prompt.replace(redEyes, '')
-  if (wanted !== prompt) {
-    done = await withoutFlash(bench)
-    if (!done) throw unknownWish(prompt.match(redEyes) ?? [])
-  }
-  const nature = natureIn(wanted)
+  const nature = natureIn(prompt)
   if (nature) {
     done = await bench.put(await inColourOfNature(bench.study, nature))
     if (!done) throw unknownWish([nature.written])
   }
-  const extras = extrasIn(wanted)
+  const extras = extrasIn(prompt)
+  const undone: string[] = []
   for (const extra of extras) {
-    if (!(await extra.put(bench))) throw noFace()
-    done = true
+    if (await extra.put(bench)) done = true
+    else undone.push(extra.written.trim())
   }
-  const told = [...(nature ? [nature] : []), ...extras]
-  const rest = told.reduce((left, { written }) => left.replace(written, ''), told.length ? inEnglish(wanted) : wanted)
-  if (done && !/\p{L}{3}/u.test(rest)) return { picture: bench.study.picture }
+  if (!done && undone.length && !bench.study.faces.length) throw noFace()
+  const others = extras.reduce((left, { written }) => left.replace(written, ''), prompt)
+  const rest = nature ? inEnglish(others).replace(nature.written, '') : others
+  if ((done || extras.length) && !readWish(rest).meant().length) {
+    if (!done) throw unknownWish(undone)
+    return { picture: bench.study.picture, missing: undone }
+  }
   const asked = askedFor(rest)
-  const missing: string[] = [...asked.missing]
+  const missing: string[] = [...undone, ...asked.missing]
   for (const { english, written } of asked.parts.flatMap(withException)) {
     const wish = readWish(english, prompt)
     if (wish.has('keep')) {
@@ -76,6 +68,7 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
       continue
     }
     const isDone = await changed(bench, wish)
+    if (!isDone && done && smallTalk.test(english)) continue
     done ||= isDone
     // "A photo of my grandma" has her in it already.
     const isStrange = (words: string) => words.split(' ').some((word) => !isFamiliar(word))
@@ -124,7 +117,7 @@ function withException({ english, written }: Asked['parts'][number]): Asked['par
 }
 
 const keptColours = async (bench: Bench, before: Study, wish: Wish): Promise<boolean> =>
-  bench.put(await inOwnColours(bench.study.picture, before, bench.faces(wish), wish))
+  bench.put(await inOwnColours(bench.study.picture, before, await bench.faces(wish), wish))
 
 /** "Bob" is told with "bob haircut" already. */
 const eachOnce = (words: string[]): string[] =>
@@ -177,7 +170,7 @@ async function joinedPhotos(bench: Bench, wish: Wish): Promise<boolean> {
     // The photos are told apart by their places. A face only goes from the second to the first.
     wish.has('second', 'other')
     if (!/\b(?:put|place|paste|copy|take|use)\b.*?\bfaces? \w+ (?:the |my )?first\b/.test(wish.text)) wish.has('first')
-    const points = bench.faces(wish).map((face) => bench.shareOf(face))
+    const points = (await bench.faces(wish)).map((face) => bench.shareOf(face))
     if (!points.length) throw noFace()
     return bench.put(await swapped(other, bench.study.picture, points), true)
   }

@@ -4,7 +4,7 @@ import { withHair } from '@server/generator/faces/hair'
 import { closeUp, findingsOn, type KnownPerson, paintedOn } from '@server/generator/faces/knownPerson'
 import { mainFace, studied } from '@server/generator/faces/study'
 import { withHaircutIn } from '@server/generator/hair/haircuts'
-import { nailsWith } from '@server/generator/nails/nails'
+import { nailsWith, noNails } from '@server/generator/nails/nails'
 import { polished } from '@server/generator/nails/polish'
 import { dressed } from '@server/generator/people/cloth'
 import { type Garment, garmentOf, isPrinted } from '@server/generator/people/garment'
@@ -87,8 +87,6 @@ async function wearing(
     )
   return picture
 }
-
-const noNails = () => new GenerationError(422, 'no_nails', 'No nails can be seen in this photo.')
 
 /** What the largest person of a photo wears. */
 export const garmentIn = (photo: Picture): Promise<Garment | null> =>

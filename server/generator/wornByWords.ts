@@ -46,6 +46,8 @@ export async function hairByWords(person: KnownPerson, wish: Wish): Promise<Edit
   const [colour, ends] = wish.colours
   const hasEnds = wish.has('ombre', 'balayage', 'ends', 'tips', 'dip')
   const cuts = haircutsIn(wish)
+  // Who wants none is not served with more of it.
+  if (!cuts.length && !colour && wish.has('bald', 'buzz', 'shaved')) throw unknownWish(wish.meant())
   wish.unmet(...orders.cut)
   wish.all(parts)
   let picture = colour ? await withHair(person, colour, hasEnds ? (ends ?? hex('#d9bc90')) : undefined) : study.picture

@@ -14,11 +14,12 @@ import { type Cloth, dressed, repainted } from '@server/generator/people/cloth'
 import { garmentOf } from '@server/generator/people/garment'
 import { beforeWall } from '@server/generator/people/setting'
 import type { Colour, Picture } from '@server/generator/pixels/picture'
-import { beards, expressions, orders, type Part, parts } from '@server/generator/words/vocabulary'
+import { beards, expressions, orders, type Part, parts, subjects } from '@server/generator/words/vocabulary'
 import { ageIn, isLikeGrandparent, type Wish, withoutAgedThings } from '@server/generator/words/wish'
 import { beardByWords, clothIn, glassesByWords, layerIn, noClothes, usualColour } from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
 
+const animals = [subjects.cat, subjects.dog, subjects.horse, subjects.rabbit].join(' ').split(' ')
 /** What people ride or sit on, beside cars. */
 const ridden = ['motorcycle', 'motorbike', 'scooter', 'bicycle', 'bike', 'boat', 'ship', 'sofa', 'couch']
 
@@ -48,7 +49,9 @@ export async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Pro
     },
     background: async () => {
       const { picture } = bench.study
-      return bench.put(beforeWall(picture, await needSubject(picture), colour))
+      // Whoever was cut out before stands before the wall as they are.
+      const subject = picture.alpha ?? (await needSubject(picture))
+      return bench.put({ ...beforeWall(picture, subject, colour), alpha: undefined })
     },
   }[part as 'hair']
   return done && (await done()) ? part : undefined
@@ -59,7 +62,7 @@ async function redressed(bench: Bench, wish: Wish, cloth: Partial<Cloth>, old?: 
   const { study } = bench
   const wearer = old && (await wearerOf(study, old))
   let picture: Picture | null = null
-  const seen: Wearer[] = wearer ? [wearer] : bench.faces(wish)
+  const seen: Wearer[] = wearer ? [wearer] : await bench.faces(wish)
   const side = seen.length ? undefined : chosenWearer(study, bench.shop.point)
   const faces = side ? [side] : seen
   for (const face of faces) {
@@ -103,7 +106,7 @@ export async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Pro
   if (years !== undefined && isAged) {
     const way = /\byears? (older|younger)\b/.exec(wish.text)?.[1]
     // A portrait shows one child, so it can only be of one person.
-    const [child] = years < grownUp && !way ? bench.faces(wish) : []
+    const [child] = years < grownUp && !way ? await bench.faces(wish) : []
     if (child)
       return bench.put(await childhoodOf(await personIn(bench.study.picture, bench.shareOf(child)), seed), true)
     await workWhereItCan(async (face) => {
@@ -112,9 +115,10 @@ export async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Pro
       return agedIn(bench.study, face, wanted)
     })
   }
-  const mood = wish.find(expressions)
+  // The face of a dog has moods of its own.
+  const mood = wish.has(...animals) ? undefined : wish.find(expressions)
   // Behind closed lips there is nothing to laugh with: they smile, and that is said.
-  if (mood === 'laugh' && !bench.faces(wish).some((face) => showsBrightTeeth(bench.study.picture, face)))
+  if (mood === 'laugh' && !(await bench.faces(wish)).some((face) => showsBrightTeeth(bench.study.picture, face)))
     bench.unmet.push(...(wish.text.match(/\blaugh\w*/g) ?? []))
   if (mood)
     await workWhereItCan((face) => {

@@ -102,22 +102,40 @@ export class Bench {
     return found && wish.has(...orders.vehicle) ? vehicleIn(this.study.picture, found) : found
   }
 
-  /** Whose face a wish is about: everybody's, those on a side, the tapped one, or else the largest. */
-  faces(wish: Wish): FaceStudy[] {
+  /** Whose face a wish is about: everybody's, those on a side, the tapped one, his or hers, or else the largest. */
+  async faces(wish: Wish): Promise<FaceStudy[]> {
     const { faces } = this.study
     const row = [...faces].sort((one, other) => one.centre.x - other.centre.x)
     if (wish.has(...orders.everybody)) return row
     if (wish.has('left')) return row.slice(0, 1)
     if (wish.has('right')) return row.slice(-1)
     if (wish.has(...orders.middle)) return row.slice(row.length >> 1, (row.length >> 1) + 1)
-    const one = chosenFace(this.study, this.shop.point)
+    const { point } = this.shop
+    const isMan = point || faces.length < 2 ? undefined : isAboutMan(wish.text)
+    if (isMan !== undefined) {
+      const men = await Promise.all(faces.map((face) => personOf(this.study, face).isMan()))
+      const fitting = faces.filter((_, index) => men[index] === isMan)
+      if (fitting.length) return [fitting.reduce((one, other) => (other.size > one.size ? other : one))]
+    }
+    const one = chosenFace(this.study, point)
     return one ? [one] : []
   }
 
   async each(wish: Wish, work: (face: FaceStudy) => Picture | null | Promise<Picture | null>, moves = false) {
     let done = false
-    for (const face of this.faces(wish)) done = (await this.put(await work(face))) || done
+    for (const face of await this.faces(wish)) done = (await this.put(await work(face))) || done
     if (done && moves) await this.put(this.study.picture, true)
     return done
   }
+}
+
+const aMan =
+  /\b(?:he|him|his|m[ae]n|guy|boy|lad|husband|boyfriend|dad|daddy|father|grandpa|grandfather|brother|son|uncle)\b/
+const aWoman =
+  /\b(?:she|her|wom[ae]n|lady|girl|wife|girlfriend|mom|mum|mommy|mummy|mother|grandma|grandmother|sister|daughter|aunt)\b/
+
+/** "Give him her hair" is about both, and tells nothing. */
+function isAboutMan(text: string): boolean | undefined {
+  const [man, woman] = [aMan.test(text), aWoman.test(text)]
+  return man === woman ? undefined : man
 }

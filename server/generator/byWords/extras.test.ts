@@ -11,11 +11,35 @@ const photo = 'tools/content/people/leyla/studio.jpg'
 test.each([
   ['give him a santa hat', 1],
   ['make my eyes blue and add a rainbow', 2],
+  ['a flower crown please', 1],
+  ['add headphones, a tiara and green eyes', 3],
+  ['ponme una corona', 1],
+  ['mach meine Augen blau und mach es heller', 1],
+  ['gib ihm eine Weihnachtsmütze', 1],
+  ['mets-lui une couronne', 1],
+  ['надень на него корону', 1],
+  ['目を青くして', 1],
+  ['눈을 파랗게 해줘', 1],
+  ['أضف قوس قزح', 1],
+  ['gözlerimi mavi yap', 1],
   ['take off the hat', 0],
+  ['quítale la corona', 0],
   ['remove the woman with blue eyes', 0],
+  ['make the woman with the crown smile', 0],
   ['rainbow light on my face', 0],
+  ['add a hot air balloon', 0],
+  ['gib mir einen Cowboyhut', 1],
+  ['give me a top hat', 0],
+  ['my eyes are red', 0],
+  ['make my hat red', 0],
+  ['cambia el color del sombrero a azul', 0],
 ])('"%s" puts %i things on', (sentence, count) => {
   expect(extrasIn(sentence)).toHaveLength(count)
+})
+
+test('what else a sentence asks for is left to others', () => {
+  const [crown, ...more] = extrasIn('put a crown on her and remove the background')
+  expect([crown?.written, more]).toEqual(['put a crown on her', []])
 })
 
 test('new eyes change nothing but the eyes, and a crown sits above them', async () => {
@@ -37,4 +61,19 @@ test('new eyes change nothing but the eyes, and a crown sits above them', async 
   const crown = await changedRows('put a crown on my head')
   expect(crown.size).toBeGreaterThan(50)
   expect([...crown].filter((row) => row > lid)).toEqual([])
+})
+
+test('balloons float behind people, and leave their faces free', async () => {
+  const picture = await openPicture(photo)
+  const bench = new Bench(await studied(picture), { seed: 1, others: [] }, 1)
+  const { person } = bench.study
+  const [balloons] = extrasIn('füge Luftballons hinzu')
+  expect(await balloons!.put(bench)).toBe(true)
+  const changed = bench.study.picture.red.map((value, at) => (Math.abs(value - picture.red[at]!) > 0.02 ? 1 : 0))
+  const shareOf = (isInside: (value: number) => boolean) => {
+    const places = [...person.keys()].filter((at) => isInside(person[at]!))
+    return places.filter((at) => changed[at]).length / places.length
+  }
+  expect(shareOf((value) => value > 0.98)).toBeLessThan(0.001)
+  expect(shareOf((value) => value < 0.02)).toBeGreaterThan(0.1)
 })

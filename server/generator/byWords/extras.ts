@@ -1,29 +1,43 @@
-// What a sentence puts on people or into the sky, such as a crown, blue eyes or a rainbow.
+// What a sentence puts on people or into the air, such as a crown, blue eyes or balloons, in every language.
+import { underFireworks, underRainbow, withBalloons, withBirds } from '@server/generator/byWords/afloat'
 import type { Bench } from '@server/generator/byWords/bench'
-import { closeUp, type KnownPerson, paintedOn } from '@server/generator/faces/knownPerson'
-import { exposureOf } from '@server/generator/people/folds'
+import { hatted } from '@server/generator/byWords/headwear'
+import { paintedOn } from '@server/generator/faces/knownPerson'
+import { phrasesOf } from '@server/generator/illustrated/phrases'
+import { nailsOn, noNails } from '@server/generator/nails/nails'
+import { polished } from '@server/generator/nails/polish'
 import { hex } from '@server/generator/pixels/colour'
-import { type Colour, copyOf, type Picture, planesOf } from '@server/generator/pixels/picture'
-import { meanInside } from '@server/generator/portraits/strokes'
+import { type Colour, planesOf } from '@server/generator/pixels/picture'
+import { withoutRedEyes } from '@server/generator/portraits/mended'
 import { wornThings } from '@server/generator/portraits/style'
-import { keepsOwn, type Worn, wearing } from '@server/generator/portraits/worn'
-import { filledIn } from '@server/generator/repair/inpaint'
-import { noSky, skyOf } from '@server/generator/repair/sky'
+import type { Worn } from '@server/generator/portraits/worn'
 import { inEnglish } from '@server/generator/words/languages'
+import { clausesOf } from '@server/generator/words/meaning/meant'
+import { colours } from '@server/generator/words/vocabulary'
 import { readWish, type Wish } from '@server/generator/words/wish'
-import { GenerationError } from '@server/jobs/generator'
+import { unknownWish } from '@server/jobs/generator'
 import { withEyeColor } from '@/engine/vision/face/irisColor'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 interface Extra {
-  /** The part of the sentence that asks for it, in the painter's English. */
+  /** The person's own words that ask for it. */
   written: string
   put(bench: Bench): Promise<boolean>
 }
 
-const giving = /\b(?:put|add|give|place|set|wear(?:s|ing)?|get|with)\b/i
-const eyes = /\b(?:make|turn|change|colou?r|give|dye)\b[^.,;]*\beyes?\b[^.,;]*/i
-const rainbow = /\b(?:add|put|draw|paint|with|make|place)\b[^.,;]*\brainbow\b(?! (?:light|hair|colou?r|neon))[^.,;]*/i
+const giving = /\b(?:put|add|give|place|set|want|wear(?:s|ing)?|get|with|make|turn|change|colou?r|dye|draw|paint)\b/
+/** Asks for something else with what is there already. */
+const taking =
+  /\b(?:remove|delete|erase|without|no|off|away|rid|blur|hide|cut|take|replace|keep|bigger|smaller|brighter|less|too)\b/
+/** "Make my hat red" and "my eyes are red" are about what the photo shows. */
+const isThere =
+  /\b(?:is|are|colou?r of(?!.*\b(?:eyes?|nails?)\b)|(?:the|my|his|her|our|their|this|that|these|those) (?:\w+ )?(?:hat|cap|crown|tiara|wreath|headphone|rainbow|balloon|bird)s?)\b/
+const bringing = /\b(?:put|add|give|place|set|wear(?:s|ing)?|get)\b/
+/** What a flash does to eyes; nobody else asks for less red in them. */
+const redEyes =
+  /\b(?:remove|fix|correct|get rid of|take away|take out|no|without|reduce)\b(?: the| my| his| her| our| their| these| those)? red eyes?\b/
+/** "The woman with the crown" only says who is meant. */
+const whoHas =
+  /\b(?:m[ae]n|wom[ae]n|girls?|boys?|guys?|lady|ladies|person|people|child|one)(?: \w+)? (?:with|in|of|wearing) (?:\w+ ){0,3}$/
 
 /** As eyes have them: the sky is never that pale, nor a leaf. */
 const irises: Readonly<Record<string, string>> = {
@@ -35,105 +49,129 @@ const irises: Readonly<Record<string, string>> = {
   hazel: '#8a6a3a',
 }
 
-/** What of a sentence is put on as it is, beside all that changes what is there. */
-export function extrasIn(prompt: string): Extra[] {
-  const english = inEnglish(prompt)
-  const wish = readWish(english)
-  const found: Extra[] = []
-  const worn = giving.test(english) ? wish.find(hats) : undefined
-  if (worn) found.push({ written: english, put: (bench) => hatted(bench, wish, worn) })
-  const [asked] = eyes.exec(english) ?? []
-  const tone = asked?.toLowerCase().match(/\b(?:blue|green|brown|gr[ae]y|hazel)\b/)?.[0]
-  const colour = asked && (tone ? hex(irises[tone]!) : readWish(asked).colours[0])
-  if (asked && colour) found.push({ written: asked, put: (bench) => withEyes(bench, wish, colour) })
-  const [arch] = rainbow.exec(english) ?? []
-  if (arch) found.push({ written: arch, put: underRainbow })
-  return found
-}
-
 /** Glasses have a tool of their own. */
 const hats = Object.fromEntries(
   Object.entries(wornThings).filter(([thing]) => !['sunglasses', 'cat', 'round'].includes(thing)),
 ) as Partial<typeof wornThings> as typeof wornThings
 
-const withEyes = (bench: Bench, wish: Wish, colour: Colour): Promise<boolean> =>
-  bench.each(wish, (face) =>
-    paintedOn(bench.study.picture, bench.shareOf(face), async (part, measured) =>
-      withEyeColor(part, measured, colour.map((value) => value * 255) as unknown as Colour, 1),
-    ),
-  )
+/** Drawings of what the wardrobe has, whatever a language calls it. A sombrero and a Mütze are hats like any other. */
+const drawn: Readonly<Record<string, string>> = {
+  crown: 'crown',
+  'santa-hat': 'santa hat',
+  'witch-hat': 'wizard hat',
+  'graduation-cap': 'graduation cap',
+  headphone: 'headphones',
+  'cowboy-hat': 'cowboy hat',
+  'top-hat': 'hat',
+  'billed-cap': 'hat',
+  bird: 'bird',
+}
+const tiara = /^(?:tiar|diad|тиар|тіар|диад|діад|τιάρ|טיאר|ティアラ|티아라|टियार|เทียร)/i
+/** Whoever names no kind of hat gets a warm one. */
+const anyHat =
+  /(?<!\b(?:top|bowler|cowboy|straw|sun|party|birthday|chef|police|sailor|captain|baseball|hard|swimming|shower) )\b(?:hat|cap)s?\b/
 
-const hatted = (bench: Bench, wish: Wish, worn: Worn): Promise<boolean> =>
-  bench.each(wish, async (face) => {
-    const { picture } = await closeUp(bench.study.picture, bench.shareOf(face), 'bust', async (person) => ({
-      picture: await under(person, worn),
-    }))
-    return picture
+/** A clause in English, with things as the wardrobe calls them. */
+function inOurWords(clause: string): string {
+  const words = phrasesOf(clause).map(({ english, noun, written, plural }) => {
+    if (tiara.test(written)) return 'tiara'
+    const word = (noun && drawn[noun.name]) ?? english
+    return plural && !word.endsWith('s') ? `${word}s` : word
   })
-
-/** Somebody in their own photo, with something on their head. */
-async function under(person: KnownPerson, worn: Worn): Promise<Picture> {
-  const { picture, light, person: everybody } = person.study
-  const { width, height } = picture
-  const sitter = await person.cutOut()
-  if (keepsOwn(worn, sitter)) throw new GenerationError(422, 'hidden_hair', 'There is a hat on this head already.')
-  // The room's light comes from the side where the face is brighter.
-  const { face, skin } = sitter
-  const lit = meanInside(light, skin, width, height, face.size * 0.15)
-  const [left, right] = [234, 454].map((index) => {
-    const { x, y } = face.from(index, index === 234 ? 0.15 : -0.15, 0)
-    return lit[clamp(Math.round(y), 0, height - 1) * width + clamp(Math.round(x), 0, width - 1)]!
-  }) as [number, number]
-  const bright = exposureOf(light, everybody)
-  const white: Colour = [1, 1, 1]
-  const lamps = {
-    fill: white.map((value) => value * 0.62 * bright) as unknown as Colour,
-    lamps: [{ from: [clamp((right - left) * 4, -0.7, 0.7), 0.55, 0.6] as const, colour: white, power: 0.8 * bright }],
-  }
-  const dressed = await wearing(sitter.picture, sitter, worn, lamps)
-  const [before, after] = [sitter.picture.alpha!, dressed.alpha!]
-  const hidden = before.map((value, at) => (value - after[at]! > 0.05 ? 1 : 0))
-  const behind = hidden.some(Boolean) ? await filledIn(picture, hidden, { avoid: everybody, isAside: true }) : picture
-  const result = copyOf(picture)
-  const [was, is, ground] = [planesOf(sitter.picture), planesOf(dressed), planesOf(behind)]
-  const planes = planesOf(result)
-  for (let at = 0; at < after.length; at++) {
-    const isNew = is.some((plane, index) => Math.abs(plane[at]! - was[index]![at]!) > 0.002)
-    if (!isNew && !hidden[at]) continue
-    for (const [index, plane] of planes.entries()) {
-      // What only lies in the hat's shadow keeps all that the photo shows.
-      const shade = is[index]![at]! / (was[index]![at]! + 1e-3)
-      const isShade = before[at]! > 0.95 && shade < 1.01 && shade > 0.3
-      plane[at] = isShade ? plane[at]! * Math.min(1, shade) : mix(ground[index]![at]!, is[index]![at]!, after[at]!)
-    }
-  }
-  return result
+  return words.join(' ').toLowerCase()
 }
 
-/** From the outer edge inwards, as the sun paints them. */
-const bow = ['#d8493a', '#ee8a3a', '#f4d85a', '#5fb86a', '#4a8fd8', '#6a5ac8'].map((colour) => hex(colour))
+/** What of a sentence is put on as it is, beside all that changes what is there. */
+export function extrasIn(prompt: string): Extra[] {
+  const found = extrasOf(clausesOf(prompt), prompt)
+  // "En" is "and" in Dutch, but "in" in Spanish.
+  return found.length ? found : extrasOf([prompt], prompt)
+}
 
-/** Rain far away shows a rainbow before the sky, and faintly before the hills under it. */
-async function underRainbow(bench: Bench): Promise<boolean> {
-  const { picture } = bench.study
-  const { width, height } = picture
-  const sky = await skyOf(bench.study)
-  if (!sky) throw noSky()
-  const low = sky.findLastIndex((value) => value > 0.5) / width
-  const [x, y, radius] = [width * 0.62, Math.max(low, height * 0.35) + width * 0.1, width * 0.55]
-  const broad = width * 0.045
-  const result = copyOf(picture)
-  for (const [index, plane] of planesOf(result).entries())
-    for (let at = 0; at < plane.length; at++) {
-      if (sky[at]! < 0.02) continue
-      const [column, row] = [at % width, Math.floor(at / width)]
-      const place = (radius - Math.hypot(column - x, row - y)) / broad
-      if (place <= 0 || place >= 1) continue
-      const way = place * (bow.length - 1)
-      const tone = mix(bow[Math.floor(way)]![index]!, bow[Math.ceil(way)]![index]!, way % 1)
-      const share = 0.42 * smoothStep(place, 0, 0.2) * smoothStep(place, 1, 0.75) * smoothStep(row, y, y - radius * 0.5)
-      // Light is added to that of the sky.
-      plane[at] = clamp(plane[at]! + (1 - (1 - plane[at]!) * (1 - tone * 0.6) - plane[at]! * 0.75) * share * sky[at]!)
+function extrasOf(clauses: readonly string[], prompt: string): Extra[] {
+  const found: Extra[] = []
+  let isGiven = false
+  for (const clause of clauses) {
+    const english = inOurWords(clause)
+    const isForeign = inEnglish(clause) !== clause
+    if (redEyes.test(english)) {
+      found.push({ written: clause, put: (bench) => withoutFlash(bench, clause) })
+      continue
     }
+    // In "a crown and blue eyes" the verb before them gives both, and nobody needs one to ask for a crown.
+    const isWish = giving.test(english) || isForeign || clause === prompt
+    const isAboutOwn = isThere.test(english) && !bringing.test(english)
+    isGiven = !taking.test(english) && !isAboutOwn && (isGiven || isWish)
+    if (isGiven) found.push(...askedIn(english).map((put) => ({ written: clause, put })))
+  }
+  return found
+}
+
+const headwear = /\b(?:hat|cap|crown|tiara|diadem|wreath|garland|headphone|headset|earphone|beanie|mortarboard|stetson)/
+/** Who wants to be a king gets his crown. */
+const role =
+  /\b(?:like|as|into|in|me|him|her|us)(?: an?)? (king|queen|princess|prince|wizard|witch|santa(?: claus)?|graduate|dj|cowboy|cowgirl|pirate)\b(?!.*\b(?:next|beside|behind|with|to)\b)/
+const hatOf: Readonly<Record<string, Worn>> = {
+  ...{ king: 'crown', queen: 'crown', prince: 'crown', princess: 'tiara', wizard: 'wizard', witch: 'wizard' },
+  ...{ santa: 'santa', 'santa claus': 'santa', graduate: 'graduate', dj: 'headphones' },
+  ...{ cowboy: 'cowboy', cowgirl: 'cowboy', pirate: 'pirate' },
+}
+/** In the sky, and neither light nor a colour of hair. */
+const rainbow =
+  /(?<!\b(?:light|colou?r)(?: of)?(?: an?| the)? )\brainbow\b(?! (?:light|hair|colou?r|neon|flag|dress|shirt))/
+
+/** What one clause asks for; `english` has the words of the wardrobe. */
+function askedIn(english: string): Extra['put'][] {
+  const wish = readWish(english)
+  const isNew = (thing: RegExp) => {
+    const at = english.search(thing)
+    return at >= 0 && !whoHas.test(english.slice(0, at))
+  }
+  const puts: Extra['put'][] = []
+  const [, somebody] = role.exec(english) ?? []
+  const worn = wish.find(hats) ?? (somebody ? hatOf[somebody] : isNew(anyHat) ? 'beanie' : undefined)
+  // "Santa hats" are for everybody.
+  const people = /\b(?:hats|caps|crowns|tiaras|wreaths|beanies)\b/.test(english)
+    ? readWish(`${english} everybody`)
+    : wish
+  if (worn && (somebody || isNew(headwear))) puts.push((bench) => hatted(bench, people, worn, wish.find(colours)))
+  const tone = /\b(?:blue|green|brown|gr[ae]y|hazel)(?=r?\b|er\b)/.exec(english)?.[0]
+  const colour = tone ? hex(irises[tone]!) : wish.colours[0]
+  if (colour && isNew(/\beyes?\b(?! ?(?:shadow|liner|lash|brow|make.?up|bag))/))
+    puts.push((bench) => withEyes(bench, wish, colour))
+  const [varnish] = wish.colours
+  if (varnish && isNew(/\b(?:finger)?nails?\b/)) puts.push((bench) => withNails(bench, varnish))
+  if (isNew(rainbow)) puts.push(underRainbow)
+  if (isNew(/\bfireworks?\b/)) puts.push(underFireworks)
+  if (isNew(/(?<!air )\bballoons?\b/)) puts.push(withBalloons)
+  if (isNew(/\bbirds?\b(?!.*\b(?:shoulder|hand|head|arm)\b)/)) puts.push(withBirds)
+  return puts
+}
+
+const withEyes = (bench: Bench, wish: Wish, colour: Colour): Promise<boolean> =>
+  bench.each(wish, async (face) => {
+    const { picture } = bench.study
+    const result = await paintedOn(picture, bench.shareOf(face), async (part, measured) =>
+      withEyeColor(part, measured, colour.map((value) => value * 255) as unknown as Colour, 1),
+    )
+    // Of closed eyes there is no colour to be seen.
+    return planesOf(result).some((plane, index) =>
+      plane.some((value, at) => Math.abs(value - planesOf(picture)[index]![at]!) > 0.04),
+    )
+      ? result
+      : null
+  })
+
+async function withoutFlash(bench: Bench, written: string): Promise<boolean> {
+  const { picture, faces } = bench.study
+  const result = faces.reduce(withoutRedEyes, picture)
+  if (!result.red.some((value, at) => value !== picture.red[at])) throw unknownWish([written.trim()])
   return bench.put(result)
+}
+
+async function withNails(bench: Bench, colour: Colour): Promise<boolean> {
+  const { picture } = bench.study
+  const nails = await nailsOn(picture)
+  if (!nails.length) throw noNails()
+  return bench.put(await polished(picture, nails, { colour }))
 }

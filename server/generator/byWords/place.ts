@@ -105,7 +105,8 @@ export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): 
   } else if (wish.has('sky') || (wish.find(times) && !wish.has('light', 'lighting')) || isUnderClouds) {
     const daylight = skyFor(wish)
     const outside = await withSky(study, daylight, seed)
-    if (!outside && wish.has('sky') && !wish.find(times)) throw noSky()
+    const isAboutSky = wish.has('aurora', 'stars', 'moon') || (wish.has('sky') && !wish.find(times))
+    if (!outside && isAboutSky) throw noSky()
     // Indoors an hour of the day is seen by its light alone.
     const isUnchanged = daylight.time === 'day' && daylight.weather === 'clear'
     done = await bench.put(outside ?? (isUnchanged ? null : inLightOf(study.picture, daylight, study.person)))

@@ -158,9 +158,9 @@ export const wideEyes = (face: FaceStudy, s: number): Rule =>
 const smileRules = (face: FaceStudy, s: number): Rule[] => [
   ...bothSides((side, of) => [
     // In a turned head the far corner has less way to go aside.
-    pull(face, of(61, 291), 0.095, side * 0.046 * s * mix(0.4, 1, halfSeen(face, side)), -0.046 * s),
-    pull(face, of(205, 425), 0.13, side * 0.012 * s, -0.03 * s),
-    pull(face, of(145, 374), 0.05, 0, -0.014 * s),
+    pull(face, of(61, 291), 0.095, side * 0.052 * s * mix(0.4, 1, halfSeen(face, side)), -0.062 * s),
+    pull(face, of(205, 425), 0.13, side * 0.014 * s, -0.038 * s),
+    pull(face, of(145, 374), 0.05, 0, -0.019 * s),
   ]),
   swell(face, 13, 0.19, 0.085, 1, 1 - 0.12 * s),
 ]

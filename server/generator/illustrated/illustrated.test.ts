@@ -46,6 +46,7 @@ describe('who and what a sentence asks for', () => {
     ['kırmızı elbiseli bir kız ve beyaz at', 'girl, and horse @ farm'],
     ['een konijn dat piano speelt in het bos', 'rabbit, with piano @ forest'],
     ['en älg i skogen', 'moose @ forest'],
+    ['Ein kleines Haus am See, mit Bergen dahinter', 'house @ mountains'],
     ['my husband fishing from a small boat', 'man, with fishing-pole, in canoe @ mountains'],
     ['ein Junge schaukelt im Garten', 'boy, on swing @ garden'],
     ['un gatto che suona la chitarra sulla luna', 'cat, with guitar @ moon'],

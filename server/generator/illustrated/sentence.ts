@@ -98,6 +98,12 @@ export function asked(text: string): Asked {
     reading.at++
   }
   result.undone = undoneIn(phrases, result.nouns)
+  const others = result.nouns.filter(({ name }) => !/^(snow-capped-)?mountain$/.test(name))
+  // Beside anything else they are the land behind it, and nothing that stands in front.
+  if (others.length && others.length < result.nouns.length) {
+    result.nouns = [{ ...others[0]!, relation: 'and' }, ...others.slice(1)]
+    result.place ??= 'mountains'
+  }
   complete(reading)
   return result
 }

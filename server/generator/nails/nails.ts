@@ -36,6 +36,8 @@ function model(name: string): Promise<Model> {
 export const handsOf = async (picture: Pixels, faces: readonly Face[]): Promise<Hand[]> =>
   handsIn(picture, faces, await model('palm_finder.tflite'), await model('hand_joints.tflite'))
 
+export const noNails = () => new GenerationError(422, 'no_nails', 'No nails can be seen in this photo.')
+
 /** All nails that a photo shows well enough to paint them, in its own pixels. The next job finds them still there. */
 export const nailsOn = (photo: Picture): Promise<Nail[]> =>
   findingsOn(photo, 'nails').get('nails', async () => {

@@ -26,13 +26,15 @@ export const wornThings: Record<Worn, string> = {
   cat: 'cat-glasses',
   round: 'round-glasses glasses spectacles',
   crown: 'crown',
-  tiara: 'tiara',
-  wreath: 'wreath',
-  headphones: 'headphones',
-  santa: 'santa-hat',
-  beanie: 'beanie bobble-hat',
-  wizard: 'wizard-hat',
+  tiara: 'tiara diadem',
+  wreath: 'wreath flower-crown floral-crown garland',
+  headphones: 'headphone headset earphone',
+  santa: 'santa-hat christmas-hat',
+  beanie: 'beanie bobble-hat wool-hat woolly-hat knitted-hat winter-hat',
+  wizard: 'wizard-hat witch-hat',
   graduate: 'graduation-cap mortarboard',
+  cowboy: 'cowboy-hat stetson',
+  pirate: 'pirate-hat',
 }
 
 const roles = {

@@ -32,8 +32,10 @@ interface Thing {
   close?: number
 }
 
-const ofCostume = async (name: 'king' | 'santa' | 'wizard' | 'witch' | 'graduate', colour: Light) =>
-  (await costumed(name, colour, hex('#f3ede2'), { scale: 0.8, shoulders: 1, neck: 1 }, 3)).head
+const ofCostume = async (
+  name: 'king' | 'santa' | 'wizard' | 'witch' | 'graduate' | 'cowboy' | 'pirate',
+  colour: Light,
+) => (await costumed(name, colour, hex('#f3ede2'), { scale: 0.8, shoulders: 1, neck: 1 }, 3)).head
 
 const eyeWear = {
   sunglasses: { frame: 'aviator', colour: [0.72, 0.6, 0.36], lens: [0.07, 0.07, 0.09] },
@@ -60,10 +62,13 @@ const wardrobe = {
   },
   wizard: { make: (colour) => ofCostume('wizard', colour), colour: '#34308a', covers: true },
   graduate: { make: (colour) => ofCostume('graduate', colour), colour: '#1b2440', covers: true },
+  cowboy: { make: (colour) => ofCostume('cowboy', colour), colour: '#7a5233', covers: true },
+  pirate: { make: (colour) => ofCostume('pirate', colour), colour: '#2a2326', covers: true },
 } satisfies Record<string, Thing>
 
 /** What stands above the head needs room in the frame. */
-export const isTall = (thing: Worn): boolean => ['santa', 'wizard', 'graduate', 'crown', 'beanie'].includes(thing)
+export const isTall = (thing: Worn): boolean =>
+  ['santa', 'wizard', 'graduate', 'crown', 'beanie', 'cowboy', 'pirate'].includes(thing)
 
 /** Under these nobody sees whether the photo cut the hair off. */
 export const coversHair = (thing: Worn): boolean => !isEyeWear(thing) && 'covers' in wardrobe[thing]
@@ -73,7 +78,13 @@ export const keepsOwn = (worn: Worn, { wears }: Pick<Sitter, 'wears'>): boolean 
   isEyeWear(worn) ? wears.glasses && worn !== 'sunglasses' : wears.hat
 
 /** Puts a thing from the wardrobe onto a person who is already lit: turned as the head is, with its shadow on skin and hair. */
-export async function wearing(person: Picture, sitter: Sitter, worn: Worn, light: SceneLight): Promise<Picture> {
+export async function wearing(
+  person: Picture,
+  sitter: Sitter,
+  worn: Worn,
+  light: SceneLight,
+  colour?: string,
+): Promise<Picture> {
   const { face, hair, skin } = sitter
   if (keepsOwn(worn, sitter)) return person
   if (isEyeWear(worn)) {
@@ -83,7 +94,9 @@ export async function wearing(person: Picture, sitter: Sitter, worn: Worn, light
   }
   const thing: Thing = wardrobe[worn]
   const { close = 1 } = thing
-  const made = (await thing.make(hex(thing.colour))).map((mesh) => moved(mesh, ([x, y, z]) => [x * close, y, z], true))
+  const made = (await thing.make(hex(colour ?? thing.colour))).map((mesh) =>
+    moved(mesh, ([x, y, z]) => [x * close, y, z], true),
+  )
   return onHead(person, sitter, made, thing.covers ?? false, light)
 }
 

@@ -1,16 +1,17 @@
 import { peopleSeen } from '@server/generator/faces/seenPeople'
 import type { Study } from '@server/generator/faces/study'
 import { smallCopy } from '@server/generator/found'
+import { greeneryIn } from '@server/generator/looks/season'
 import { cutOutOf, objectMasks } from '@server/generator/models/photos'
 import { stamp } from '@server/generator/pixels/blend'
 import { graded, mixed } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, combine, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, combine, luminanceOf, product, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import { paintSky } from '@server/generator/scenes/sky'
 import { GenerationError } from '@server/jobs/generator'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** Where the open sky is, from 0 to 1; `null` when the picture shows none. */
 export async function skyOf(study: Study): Promise<Values | null> {
@@ -27,7 +28,7 @@ export async function skyOf(study: Study): Promise<Values | null> {
     if (person[y * small.width + x]! < 0.2 && sky[y * small.width + x]! < 0.5)
       await grow(x, y, (region) => isAir(small, region, person))
   }
-  if (!isSky(small, sky, person)) return null
+  if (!isSky(small, sky, person) && !isOverLand(small, sky, person)) return null
   // A trunk, an arm or a wire parts the sky: what has its colour on the other side belongs to it.
   for (let tries = 0; tries < 3; tries++) {
     const alike = alikeTo(small, sky, 0.28)
@@ -106,8 +107,17 @@ async function withGaps(study: Study, sky: Values): Promise<Values> {
 /** Bright or blue, and without the fine grain of walls and leaves. */
 function isAir(picture: Picture, region: Values, person: Values): boolean {
   const looks = looksOf(picture, region, person)
-  const { light, blue, texture } = looks
-  return texture < 0.015 && (light > 0.62 || (blue > 0.15 && light > 0.3) || isEvening(looks))
+  const { light, blue, texture, others, top, land } = looks
+  const isCloudy = blue > -0.06 && light > Math.max(0.4, others * 1.1) && top > 0.8 && land > 0.8
+  return texture < 0.015 && (light > 0.62 || (blue > 0.15 && light > 0.3) || isCloudy || isEvening(looks))
+}
+
+/** A grey sky could be a wall; above a land where much grows it is none. */
+function isOverLand(picture: Picture, region: Values, person: Values): boolean {
+  const { top, bottom, land, texture, light, others } = looksOf(picture, region, person)
+  if (top < 0.8 || bottom > 0.02 || land < 0.8 || texture > 0.015 || light < others * 1.1) return false
+  const rest = region.map((value, at) => (1 - value) * (1 - person[at]!))
+  return sumOf(product(greeneryIn(picture, person, 0), rest)) > sumOf(rest) * 0.15
 }
 
 /** From the horizon upwards an evening sky goes through many colours; a wall has one. */
@@ -230,15 +240,36 @@ export function inLightOf(land: Picture, daylight: Daylight, person: Values): Pi
   const light = luminanceOf(land)
   const calm = blurred(light, land.width, land.height, Math.max(land.width, land.height) / 250)
   const result = graded(land, { saturation: dull ? saturation * 0.85 : saturation })
+  const lamp = daylight.time === 'night' ? lampOver(person, land.width, land.height) : null
   for (const [index, plane] of planesOf(result).entries()) {
     const [high, low] = [sunny![index]! ** (1 / 2.2), shady![index]! ** (1 / 2.2)]
     for (let at = 0; at < plane.length; at++) {
-      const factor = mix(low, high, smoothStep(calm[at]!, 0.12, 0.6))
+      const reached = lamp ? mix(darkness, warmth[index]!, lamp[at]!) : 1
+      const factor = mix(low, high, smoothStep(calm[at]!, 0.12, 0.6)) * reached
       // People are what the photo is of: the new light only touches them.
       plane[at] = clamp(plane[at]! * mix(factor, Math.sqrt(factor), person[at]!))
     }
   }
   return result
+}
+
+/** What a street lamp sends to those below it, and what it leaves of the rest. */
+const [darkness, warmth] = [0.4, [1.2, 1.06, 0.9] as const]
+
+/** Nobody is photographed in full darkness: around people the light of a lamp falls off in all directions. */
+function lampOver(person: Values, width: number, height: number): Values | null {
+  const all = sumOf(person)
+  if (all < person.length * 0.004) return null
+  let [x, y] = [0, 0]
+  for (let at = 0; at < person.length; at++) {
+    x += (person[at]! * (at % width)) / all
+    y += (person[at]! * Math.floor(at / width)) / all
+  }
+  const reach = clamp(Math.sqrt(all) * 1.1, Math.max(width, height) * 0.15, Math.max(width, height) * 0.5)
+  return person.map((_, at) => {
+    const [dx, dy] = [(at % width) - x, Math.floor(at / width) - y]
+    return Math.exp(-((dx / reach) ** 2) - (dy / (reach * 1.3)) ** 2)
+  })
 }
 
 /** The same amount of light without a colour. */

@@ -45,7 +45,13 @@ export async function inWinter(study: Study, seed: number): Promise<Picture | nu
   // In a wood no sky may be seen, but it is outdoors as well.
   const isOutside = sky !== null || sumOf(product(greeneryIn(picture, person, 0), earth)) > earth.length * leastGreenery
   if (!isOutside) return null
-  const ground = await groundOf(picture, person)
+  const inner = blurred(person, width, height, Math.max(width, height) / 350)
+  const flat = await groundOf(picture, person, 0.4, blades)
+  // It goes on up to the shoes of those who stand on it.
+  const beside = blurred(flat, width, height, Math.max(width, height) / 100)
+  const ground = flat.map((value, at) =>
+    Math.max(value, smoothStep(beside[at]!, 0.15, 0.4) * smoothStep(inner[at]!, 0.55, 0.3)),
+  )
   const tops = sky && topsBelow(sky, person, width, height, seed)
   // Of leaves from close by nothing would be left: they only get hoar frost.
   const isNear = !sky && sumOf(ground) < ground.length * 0.06
@@ -60,13 +66,18 @@ export async function inWinter(study: Study, seed: number): Promise<Picture | nu
   // Under clouds all colours are quiet, but for what the photo is of.
   const result = blended(graded(cold, { saturation: 0.42 }), graded(cold, { saturation: 0.8 }), person)
   const planes = planesOf(result)
+  // Around people a rim of the old lawn would stay.
+  const rim = greeneryIn(picture, new Float32Array(person.length), 0.02)
   for (let at = 0; at < cover.length; at++) {
+    const old = rim[at]! * smoothStep(inner[at]!, 0.995, 0.85)
+    if (old > 0.01) for (const plane of planes) plane[at] = mix(plane[at]!, light[at]!, old)
     if (cover[at]! < 0.01) continue
     // It lies on what the light falls on: between leaves and below ledges it stays dark, on flat ground hardly anywhere.
-    const [least, most] = [mix(0.4, 0, ground[at]!), mix(1.05, 0.75, ground[at]!)]
+    const [least, most] = [mix(0.4, -0.6, ground[at]!), mix(1.05, 0.3, ground[at]!)]
     const share = cover[at]! * seen * smoothStep(light[at]! / (around[at]! + 0.03), least, most)
     // Snow evens out what lies below, but keeps its forms; a shadow stays one.
-    const form = clamp(0.86 + (light[at]! - around[at]!) * 1.1 + (around[at]! - usual) * 0.7, 0.25, 1.04)
+    const detail = (light[at]! - around[at]!) * mix(1.1, 0.3, ground[at]!)
+    const form = clamp(0.86 + detail + (around[at]! - usual) * 0.7, 0.25, 1.04)
     for (const [index, plane] of planes.entries())
       plane[at] = mix(
         // The air between is full of snow: nothing is black.
@@ -93,21 +104,28 @@ function earthIn({ width, height, red, green, blue }: Picture, person: Values): 
   })
 }
 
-/** The ground in front: what lies flat along the lower edge, be it a street, a yard or a field. */
-export async function groundOf(picture: Picture, person: Values, highest = 0.4): Promise<Values> {
+/**
+ * The ground in front: what lies flat along the lower edge, be it a street, a yard or a field. A lawn, as `grass` shows
+ * it, may reach higher up than a street: no wall is green.
+ */
+export async function groundOf(picture: Picture, person: Values, highest = 0.4, grass?: Values): Promise<Values> {
   const small = await smallCopy(picture)
   const { width, height } = small
   const people = reducedValues(person, picture.width, picture.height, width, height)
   const ground = new Float32Array(people.length)
+  const green = grass && reducedValues(grass, picture.width, picture.height, width, height)
+  const isLawn = (region: Values) => green !== undefined && sumOf(product(green, region)) > sumOf(region) * 0.4
   for (const across of [0.5, 0.12, 0.88]) {
     const [x, y] = [Math.round(width * across), Math.round(height * 0.97)]
     if (people[y * width + x]! > 0.2 || ground[y * width + x]! > 0.5) continue
     const [region] = await objectMasks(small, [{ x, y, inside: true }])
-    if (region && isFlat(region, width, height, highest))
+    if (region && isFlat(region, width, height, isLawn(region) ? highestLawn : highest))
       for (let at = 0; at < ground.length; at++) ground[at] = Math.max(ground[at]!, region[at]! * (1 - people[at]!))
   }
   return stretchedValues(ground, width, height, picture.width, picture.height)
 }
+
+const highestLawn = 0.7
 
 /** Ground reaches far to the sides and not far up; a wall, a car or a bush does not. */
 function isFlat(region: Values, width: number, height: number, highest: number): boolean {

@@ -287,7 +287,7 @@ const painterWords = new Set([
 /** Words of other languages that English has too, or that its names of places and feasts are made of. */
 const alsoEnglish = new Set(
   `a ada ai alba ales all alt alter am amen an as astronaut at ate aurora auto automobile ax aye azul bar bare
-    barer barn barter beau bella belle berg bianca blanc blanca blanches blitz blitzes blond blonde blonder bonito
+    barer barn barter beau bella belle berg bianca blanc blanca blanches blitz blitzes blond blonde blonder bonito bonnet
     boot bosco bouquet braun bunt burg burger caballero cabana cafe camera cane casa cascade case cay champ changer
     chapeau chat chateau chateaux chemise chevalier cola collar comes con cones costa costume cote couple court
     cuisine d da das dauphin de del dell den deniz der deride derriere desert di dia die do does dos doses drago
@@ -322,7 +322,7 @@ const plainEnglish = new Set(
     kisses kit kite lacy lad lade lag lager lags lane lapse late latter lava lea lean leans led leer leg legs levy
     linker lisa lite load loam loan lobe lode loom loon loot lore lou luck lucky luke lung lunge m mace magic mai
     male mali malice mane manes manna manor maria marie mark marker marks matte medic meg megan megs men merges
-    merit met mete meter mic mica mice min mine miser miss mister mitt mogul moguls molt mov nana nap nape napes
+    mata merit met mete meter mic mica mice min mine miser miss mister mitt mogul moguls molt mov nana nap nape napes
     naps naval nay nit nits nod nodal non nook nor nora note noted notes nu oar oars oat ocher ode oma orangeade ova
     overt pa pan pane parade params pared parka parkas parked parlor part parted parts pas pat pate pea pee pele pen
     pens pent peso pet peter pets pier pies pinker plaza pod poison polio ponies pored pot pots prada preach prey

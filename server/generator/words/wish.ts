@@ -3,7 +3,7 @@ import type { Colour } from '@server/generator/pixels/picture'
 import { folded } from '@server/generator/words/folded'
 import { asWritten, inEnglish } from '@server/generator/words/languages'
 import { isEnglish, isMisspelt } from '@server/generator/words/spelling'
-import { colours, fillers, parts, patterns, subjects } from '@server/generator/words/vocabulary'
+import { colours, fillers, parts, patterns, removing, subjects } from '@server/generator/words/vocabulary'
 
 /** What a prompt asks for, as far as the painter understands it. */
 export interface Wish {
@@ -167,6 +167,15 @@ const sayings: readonly (readonly [RegExp, string])[] = [
   [/\b(?:too|less|not so) cold\b/gi, 'warmer'],
   [/\bcolou?rs? (?:to )?pop\b/gi, 'colourful'],
   [/\bold[ -]fashioned\b/gi, 'vintage'],
+  // Nobody is taken there who only wants to see it.
+  [
+    /\b(?:add|put|draw|want|with) (?:an?|the) (?:(?:full|big|bright) )*moon(?: (?:in|into|on|to) (?:the|my) sky)?\b/gi,
+    'make the sky moonlit',
+  ],
+  [
+    /\blooks? (?:like|as) (?:an?|my|your|his|her|our)(?: (?:own|old))* (?:grand(?:ma|pa|mother|father|mum|mom|dad)|grann?y|nana?|grandad)\b/gi,
+    'older',
+  ],
   [/\btake (\w+) years off\b/gi, '$1 years younger'],
   [/\b(younger|older) (?:by|on|for) (\w+) years?\b/gi, '$2 years $1'],
   [/\b(\w+ years?) (?:more|please) (younger|older|old|young)\b/gi, '$1 $2'],
@@ -181,6 +190,21 @@ export function partsOfWish(prompt: string): string[] {
     .flatMap(byColours)
     .map((part) => part.trim())
     .filter((part) => /[a-z0-9]/i.test(part))
+}
+
+/** "There is a man behind me. Can you remove him?" names him in the sentence before: both become one. */
+export function withWhomItMeans(prompt: string): string {
+  const sentences = prompt.split(/(?<=[.!?;,\n。！？、，])/)
+  for (let at = sentences.length - 1; at > 0; at--) {
+    const wish = readWish(sentences[at]!)
+    const isOpen = wish.has(...removing) && !/\b(?:me|us)\b/.test(wish.text)
+    if (!isOpen || wish.meant().some((word) => !removing.includes(word))) continue
+    const before = readWish(sentences[at - 1]!)
+    if (!before.meant().length || before.has(...removing)) continue
+    const [told, order] = sentences.slice(at - 1, at + 1).map((one) => one.replace(/[^\p{L}\p{M}\p{N}]+$/u, ''))
+    sentences.splice(at - 1, 2, ` ${order!.trim()} ${told!.trim()}`)
+  }
+  return sentences.join('')
 }
 
 /** "The dress blue and the lips red" are two changes, too: each has a thing and its colour or pattern. */

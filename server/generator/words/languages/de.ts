@@ -3,7 +3,7 @@ import type { Language } from '@server/generator/words/language'
 export const de: Language = {
   endings: /^(e|en|er|es|em|n|s|ns)$/,
   lookalikes: 'bar bars burger burgern eisen fischer blitzer',
-  small: `ich du er wir ihr dir mir dich uns euch mein meine meinen meinem meiner dein deine bitte danke mal doch
+  small: `ich du er sie wir ihr dir mir dich uns euch mein meine meinen meinem meiner dein deine bitte danke mal doch
     gern gerne hätte möchte möchten würde würdest könnte könntest könnten kannst könnt können soll sollte
     sollen darf muss ganz etwas bisschen ein-bisschen ein-wenig wenig sehr noch mehr auch nur schon jetzt
     einfach wie wäre sein sind ist bin dass wenn aber oder so als denn mach machst machen machs lass lassen
@@ -49,6 +49,8 @@ export const de: Language = {
     astronaut: 'astronaut astronautin',
     man: 'mann männer',
     woman: 'frau',
+    her: 'ihr',
+    him: 'ihm ihn',
     girl: 'mädchen',
     boy: 'junge',
     child: 'kind',
@@ -156,7 +158,7 @@ export const de: Language = {
     leather: 'leder lederjacke',
     sweater: 'pullover pulli',
     jacket: 'jacke',
-    hat: 'hut',
+    hat: 'hut mütze wollmütze',
     clothes: 'kleidung',
     hero: 'superheld held',
     knight: 'ritter',
@@ -181,6 +183,9 @@ export const de: Language = {
     old: 'alt',
     young: 'jung',
     hair: 'haar',
+    eyes: 'auge augen augenfarbe',
+    wreath: 'kranz kränze blumenkranz haarkranz',
+    nails: 'nagel nägel fingernägel',
     long: 'lang',
     short: 'kurz',
     curly: 'lockig locken',

@@ -6,12 +6,12 @@ export const fr: Language = {
   lookalikes: 'côté mère mères',
   small: `je j tu il elle nous vous moi toi ma mon mes ton ta tes votre s-il-te-plaît s-il-vous-plaît s-il te plaît
     merci voudrais voudrait aimerais veux peux pourrais pourriez pouvez peut bien un-peu peu très plus aussi
-    juste seulement maintenant que qu comme si mais ou soit sois est suis être c ce cette cet ça celui faire
+    juste seulement maintenant que qu comme si mais ou soit sois est suis être était c ce cette cet ça celui faire
     fais faites fasse laisse mets bonjour salut photo image deux trois quatre`,
   words: {
     left: 'gauche',
     right: 'droite',
-    all: 'tous toutes',
+    all: 'tous toutes tout-le-monde',
     a: 'un une',
     the: 'le la les l',
     in: 'dans en',
@@ -47,6 +47,8 @@ export const fr: Language = {
     astronaut: 'astronaute',
     man: 'homme',
     woman: 'femme',
+    her: 'elle',
+    him: 'lui',
     girl: 'fille fillette',
     boy: 'garçon',
     child: 'enfant',
@@ -153,7 +155,7 @@ export const fr: Language = {
     leather: 'cuir',
     sweater: 'pull',
     jacket: 'veste',
-    hat: 'chapeau',
+    hat: 'chapeau bonnet',
     clothes: 'vêtement',
     hero: 'super-héros héros',
     knight: 'chevalier',
@@ -167,7 +169,7 @@ export const fr: Language = {
     chef: 'cuisinier cuisinière',
     pirate: 'pirate',
     santa: 'père-noël',
-    smile: 'sourire souriant souriante',
+    smile: 'sourire souriant souriante sourit sourient',
     happy: 'heureux heureuse joyeux joyeuse',
     laugh: 'rire riant',
     surprised: 'surpris',
@@ -178,6 +180,9 @@ export const fr: Language = {
     old: 'vieux vieille vieil',
     young: 'jeune',
     hair: 'cheveux',
+    eyes: 'œil yeux',
+    wreath: 'couronne-de-fleurs guirlande',
+    nails: 'ongle ongles vernis',
     long: 'long longue',
     short: 'court',
     curly: 'bouclé frisé',

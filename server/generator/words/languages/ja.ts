@@ -2,7 +2,7 @@ import type { Language } from '@server/generator/words/language'
 
 /** Written without spaces: the longest word that fits is taken, so "雪だるま" is no snow. */
 export const ja: Language = {
-  lookalikes: '電車 自転車 列車 海老 海苔 河馬 縞馬 花瓶 月曜 日曜 金魚 鰐 人形',
+  lookalikes: '目の前 電車 自転車 列車 海老 海苔 河馬 縞馬 花瓶 月曜 日曜 金魚 鰐 人形',
   small: `私 僕 俺 私の 僕の を は が に で と も の へ から まで ください 下さい お願いします お願い ほしい 欲しい したい たい もう少し 少し ちょっと もっと とても して してください
     してほしい にして くれる くれますか ますか できますか もらえますか いただけますか この その 写真 画像 見せて みたい です ます する した`,
   words: {
@@ -40,6 +40,8 @@ export const ja: Language = {
     astronaut: '宇宙飛行士',
     man: '男性 男の人',
     woman: '女性 女の人',
+    her: '彼女に 彼女の 彼女を',
+    him: '彼に 彼の 彼を',
     girl: '少女 女の子',
     boy: '少年 男の子',
     child: '子供 子ども',
@@ -147,7 +149,7 @@ export const ja: Language = {
     leather: '革',
     sweater: 'セーター',
     jacket: 'ジャケット',
-    hat: '帽子 帽子の',
+    hat: '帽子 帽子の ニット帽 帽',
     clothes: '服',
     hero: 'スーパーヒーロー ヒーロー',
     knight: '騎士',
@@ -171,6 +173,9 @@ export const ja: Language = {
     old: '古い 老人',
     young: '若い',
     hair: '髪 髪の 髪の毛',
+    eyes: '目 目の色 瞳 瞳の 瞳の色',
+    wreath: '花冠 花かんむり 花の冠',
+    nails: '爪 爪の ネイル',
     long: '長い',
     short: '短い',
     beard: 'ひげ 髭',

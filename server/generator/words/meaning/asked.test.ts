@@ -12,7 +12,7 @@ it.each([
   ['κάνε τα μαλλιά μου ξανθά', 'make the hair blonde'],
   ['ลบพื้นหลัง', 'remove background'],
   ['תמחק את הרקע', 'remove background'],
-  ['hazme sonreír un poco', 'make me smile'],
+  ['hazme sonreír un poco', 'make smile'],
   ["it's way too dark in here", 'make it brighter'],
 ])('knows what is asked for in every language: %s', (sentence, english) => {
   expect(told(sentence)).toEqual([english])
@@ -21,8 +21,13 @@ it.each([
 it.each([
   ['My daughter does not like the man on the left. Please remove him.', 'remove the person on the left'],
   ["I don't need the chair. Can you take it away?", 'remove the chair'],
-])('knows from one sentence who is to go in the next: %s', (sentence, english) => {
-  expect(told(sentence)).toEqual([english])
+  ['Hay una mujer a la izquierda. Quítala por favor.', 'remove the person on the left'],
+  ['Слева стоит женщина. Убери её.', 'remove the person on the left'],
+  ['The trash can on the right is ugly. get rid of it', 'remove the trash can on the right'],
+  ['make me look like my own grandma', 'make me older'],
+  ['tolgi gli occhiali', undefined],
+])('reads who is meant and what is only a saying: %s', (sentence, english) => {
+  expect(told(sentence)).toEqual(english ? [english] : [])
 })
 
 it('leaves to the lists what only they can tell', () => {

@@ -5,7 +5,7 @@ import { isFamiliar, type Meant, meantBy } from '@server/generator/words/meaning
 import { thingAsked, toldInEnglish } from '@server/generator/words/meaning/things'
 import { isEnglish } from '@server/generator/words/spelling'
 import * as vocabulary from '@server/generator/words/vocabulary'
-import { partsOfWish, readWish } from '@server/generator/words/wish'
+import { partsOfWish, readWish, withWhomItMeans } from '@server/generator/words/wish'
 
 interface Part {
   /** What is to be done, in the words that the painter knows. */
@@ -30,32 +30,13 @@ const sureAgainstLists = 0.75
 export function askedFor(prompt: string): Asked {
   const parts: Part[] = []
   const missing: string[] = []
-  for (const wish of meantBy(prompt)) {
+  for (const wish of meantBy(withWhomItMeans(prompt))) {
     const found = partsOf(wish)
     if (found) parts.push(...found)
     else missing.push(wish.written)
   }
-  return { parts: withNames(parts), missing }
+  return { parts, missing }
 }
-
-/** "The lady on the left is a stranger. Please remove her" names in one sentence who is to go in the other. */
-function withNames(parts: readonly Part[]): readonly Part[] {
-  const said: Part[] = []
-  for (const part of parts) {
-    const before = said.at(-1)
-    const isNamedBefore = before !== undefined && removesNamed.test(part.english) && !taking.test(before.english)
-    if (isNamedBefore)
-      said[said.length - 1] = { ...part, english: `remove ${whom.exec(before.english)?.[0] ?? before.english}` }
-    else said.push(part)
-  }
-  return said
-}
-
-/** "My daughter does not like the man on the left" is about him. */
-const whom = /\b(the|an?|that|this|those|these|some) .*/i
-const taking = /\b(remove|delete|erase|take|get rid|hide)\b/i
-const removesNamed =
-  /^\W*((please|can you|could you|just|so|and) )*(remove|delete|erase|take|get rid of|hide)( out| away)? (her|him|them|it|that|this)\b(( out| away| from)?( the| this| my)?( photo| picture| image)?( please)?)\W*$/i
 
 const thingWords = new Set(
   Object.entries(vocabulary.subjects).flatMap(([subject, words]) => (subject === 'person' ? [] : words.split(' '))),
@@ -83,7 +64,7 @@ function exchangeIn(english: string): string | undefined {
 }
 
 /** One wish in the painter's English; undefined when it can't be done. */
-function partsOf({ written, english, sure }: Meant): readonly Part[] | undefined {
+function partsOf({ written, english, sure, ability }: Meant): readonly Part[] | undefined {
   const translated = inEnglish(written)
   if (isBrought(translated)) return undefined
   const exchange = translated === written ? undefined : exchangeIn(translated)
@@ -129,8 +110,14 @@ function partsOf({ written, english, sure }: Meant): readonly Part[] | undefined
     isKnown || (isOurs && strange.length > 0) || more.some((one) => sure < sureAgainstLists || details.test(one))
   const agree = english !== undefined && shared.length === deeds.length
   if ((agree && tellMore) || (isKnown && sure < sureAgainstLists)) return parts
-  return english === undefined ? undefined : [{ english, written }]
+  if (english === undefined) return undefined
+  // The other reader tells what is asked for, but not for whom.
+  const whom = onPeople.test(ability) ? readWish(translated).all(whomWords) : []
+  return [{ english: [english, ...whom].join(' '), written }]
 }
+
+const onPeople = /^(face|age|years|hair|beard|glasses|lips|makeup|clothes) /
+const whomWords = { everybody: 'everybody everyone all', left: 'left', right: 'right' }
 
 const { fillers: _, removing, orders, ...tables } = vocabulary
 /** Says whom or how, but not what. */

@@ -8,7 +8,6 @@ export const deeds: Readonly<Record<string, string | undefined>> = {
   'hair curly': 'make the hair curly',
   'hair long': 'make the hair long',
   'hair short': 'make the hair short',
-  'hair bald': 'make the hair bald',
   'hair straight': 'make the hair straight',
   'hair volume': 'give the hair volume',
   'beard full': 'add a full beard',

@@ -81,13 +81,17 @@ const between = new RegExp(
   'iu',
 )
 
+/** What commas, full stops and the word for "and" part in any language. */
+export const clausesOf = (sentence: string): string[] =>
+  sentence.split(between).filter((part) => part.trim().length > 1)
+
 /**
  * What a sentence most likely asks for. "Blonde hair and no beard" are two wishes, but "black and white" is one: a
  * sentence is parted only where each part is sure.
  */
 export function meantBy(sentence: string): Meant[] {
   const whole = likeliest(sentence)
-  const parts = sentence.split(between).filter((part) => part.trim().length > 1)
+  const parts = clausesOf(sentence)
   if (parts.length > 1 && parts.length < 5 && whole.ability !== 'tone grey') {
     const wishes = parts.map(likeliest)
     const told = new Set(wishes.map(({ ability }) => ability))

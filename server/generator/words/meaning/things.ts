@@ -37,9 +37,10 @@ const deeds: readonly [Deed, RegExp][] = [
 /** What people wear goes only with what is under it, which no photo shows. */
 const worn =
   /^(.*\b(hat|cap|helmet|tie|scarf|shoes?|boots?|sneakers?|sandals?|mask|watch|necklace|ring|wig|earrings?|crown|jeans|socks?|gloves?|veil)|sunglasses)$/
-const notThings = new Set(
-  Object.entries(parts).flatMap(([part, words]) => (part === 'thing' ? [] : words.replaceAll('-', ' ').split(' '))),
-)
+const notThings = new Set([
+  ...Object.entries(parts).flatMap(([part, words]) => (part === 'thing' ? [] : words.replaceAll('-', ' ').split(' '))),
+  ...'tooth teeth skin eye eyes nail nails nose chin ear ears face arm leg hand foot'.split(' '),
+])
 const colourWords = new Set(Object.values(colours).flatMap((words) => words.split(' ')))
 const small = /^(the|a|an|my|our|your|his|her|this|that|these|those|of|all|both|every|two|three|and|please)$/
 /** Behind these stands where the thing is. */
