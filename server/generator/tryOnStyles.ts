@@ -24,7 +24,7 @@ export const haircuts: { readonly [id: string]: HaircutName } = {
 
 /** A strand in middling light. */
 export const hairColours: { readonly [id: string]: Colour } = {
-  'honey-blonde': hex('#c59d6b'),
+  'honey-blonde': hex('#cbab80'),
   caramel: hex('#a0764f'),
   chestnut: hex('#5c3f2d'),
   chocolate: hex('#463225'),

@@ -38,7 +38,6 @@ export const wardrobe: Readonly<Record<LookCategory, Shelves>> = {
       'long-bob': cut('Long bob', 'zoe', 'studio'),
       'beach-waves': worn('Beach waves', 'finn'),
       blowout: worn('Blowout', 'zoe'),
-      fringe: cut('Fringe', 'zoe'),
     },
     color: {
       'honey-blonde': colour('Honey blonde', 'blonde', 'warm', 'samira'),
@@ -228,19 +227,19 @@ export const faceShapes = {
   heart: {
     name: 'Heart (face)',
     trait: 'A wide forehead and a narrow chin',
-    reasoning: 'Fullness at the chin and a fringe bring top and bottom together.',
-    recommendedStyleIds: ['classic-bob', 'fringe', 'long-bob', 'beach-waves'],
+    reasoning: 'Fullness at the chin brings top and bottom together.',
+    recommendedStyleIds: ['classic-bob', 'long-bob', 'beach-waves', 'blowout'],
   },
   diamond: {
     name: 'Diamond (face)',
     trait: 'Widest at the cheekbones',
     reasoning: 'Width at the forehead and the chin makes the cheekbones shine without standing alone.',
-    recommendedStyleIds: ['fringe', 'classic-bob', 'blowout', 'beach-waves'],
+    recommendedStyleIds: ['classic-bob', 'blowout', 'beach-waves', 'long-bob'],
   },
   long: {
     name: 'Long (face)',
     trait: 'Clearly longer than wide',
-    reasoning: 'A fringe shortens, and fullness at the sides widens.',
-    recommendedStyleIds: ['fringe', 'classic-bob', 'beach-waves', 'blowout'],
+    reasoning: 'Fullness at the sides widens.',
+    recommendedStyleIds: ['classic-bob', 'beach-waves', 'blowout', 'long-bob'],
   },
 }

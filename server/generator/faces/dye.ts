@@ -83,7 +83,7 @@ export function withStrands(hair: Hair, picture: Picture, coloured: (strand: Str
   const beside = soft(product(light, parts.allSkin), 0.08)
   for (let at = 0; at < light.length; at++) {
     // A trace of hair is mostly none: dye would hang around the curls like smoke.
-    const cover = share[at]! * smoothStep(share[at]!, 0.08, 0.5)
+    const cover = share[at]! * smoothStep(share[at]!, 0.05, 0.45)
     if (cover < 0.004) continue
     // Where hardly anything shines through, the photo shows the hair itself.
     const full = smoothStep(cover, 0.85, 1) * core[at]!
@@ -98,14 +98,15 @@ export function withStrands(hair: Hair, picture: Picture, coloured: (strand: Str
     const shine = mix(Math.tanh(drawn[at]! * 0.5) * 0.25, Math.tanh(strands[at]! * 0.6), full)
     const fine = (brightness(own) + 0.02) / Math.exp(broad[at]!)
     const after = coloured({ at, own, lit, shine, fine, drawn: drawn[at]! * full, full, front: front[at]! })
-    const rim = known[at]! * smoothStep(Math.min(cover, 1 - cover), 0.04, 0.25) * 0.9
+    const rim = known[at]! * smoothStep(Math.min(cover, 1 - cover), 0.04, 0.25) * 0.4
     for (const [index, plane] of planes.entries()) {
       const [before, to] = [plane[at]!, after[index]!]
       const changed = before + (to - own[index]!) * cover
       // What shines through between the hairs adds no light of its own, nor takes it away.
-      const kept = clamp(changed, Math.max(0, Math.min(before, to)), Math.min(1, Math.max(before, to)))
-      // The shadow that dark hair throws on its own rim would be a line around fair hair.
       const seenBehind = behind[index]![at]! * mix(1, since[index]!, smoothStep(front[at]!, 0.1, 0.4))
+      const most = Math.max(before, to, seenBehind * smoothStep(cover, 1, 0.7))
+      const kept = clamp(changed, Math.max(0, Math.min(before, to)), Math.min(1, most))
+      // The shadow that dark hair throws on its own rim would be a line around fair hair.
       plane[at] = mix(kept, mix(seenBehind, to, cover), rim)
     }
   }
@@ -121,7 +122,9 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
   const { study, face, parts } = hair
   const { centre, down, size } = face
   const skinLight = statisticsOf(study.light, parts.skin).mean
-  const usual = statisticsOf(study.light, product(hair.light.core, parts.hair)).mean + 0.005
+  const sure = product(hair.light.core, parts.hair)
+  const usual = statisticsOf(study.light, sure).mean + 0.005
+  const usualTint = planesOf(study.picture).map((plane) => (statisticsOf(plane, sure).mean + 0.03) / (usual + 0.03))
   // In a dim room every colour is dim.
   const exposure =
     Math.min(clamp(0.62 + 0.6 * skinLight, 0.5, 1.05), 0.3 + endsOf(study.light).high) *
@@ -129,7 +132,7 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
   // A lock that hardly differs from the next one in the photo would look painted once it has a stronger colour.
   const { spread } = statisticsOf(
     hair.light.core.map((value, at) => (value ? Math.log((study.light[at]! + 0.01) / usual) : 0)),
-    product(hair.light.core, parts.hair),
+    sure,
   )
   const vivid = clamp(0.62 / (spread + 0.05), 0.6, 1.5)
   return withStrands(hair, picture, (strand) => {
@@ -147,17 +150,32 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
     const darker = smoothStep(base / usual, 0.8, 0.3)
     const pale = smoothStep(usual, 0.5, 0.75)
     const lock = brightness(own) / usual / fine
+    // Bleach evens out light and shadow.
+    const even = mix(1, 0.7, smoothStep(base / usual, 1, 1.7))
     const today =
-      lock ** (mix(0.9, 1.2, pale) * mix(vivid, 1.05, darker)) * fine ** ((1.1 + 0.3 * darker + 0.9 * pale) * vivid)
+      lock ** (mix(0.9, 1.2, pale) * mix(vivid, 1.25, darker) * even) *
+      fine ** ((1.1 + 0.6 * darker + 0.9 * pale) * mix(vivid, Math.max(vivid, 1), darker) * even)
     const below =
       (((at % picture.width) - centre.x) * down.x + (Math.floor(at / picture.width) - centre.y) * down.y) / size
     // Where hair begins, and deep between the locks, a colourist leaves it darker.
-    const roots = smoothStep(front, 0.02, 0.3) * smoothStep(below, -0.42, -0.6) * lifted * (1 - 0.3 * strand.shine)
+    const roots =
+      smoothStep(front, 0.02, 0.3) *
+      smoothStep(below, -0.42, -0.6) *
+      lifted *
+      (1 - 0.3 * strand.shine) *
+      (1 - parts.face[at]!)
     // Sunlit ends stay brown in a dark colour, with shine on single strands only.
-    const most = mix(2.4, 2.2, darker)
-    const calm = most * Math.tanh(today / most) * (1 + 0.4 * darker * smoothStep(fine, 1.03, 1.4))
-    const value = mix(calm, lightened(strand), lifted) * (1 - 0.45 * roots)
-    const fresh = inLight(warmer(tone, 1 - deeper), base, value)
+    const most = mix(2.4, 3.2, darker)
+    // Where a photo shows nothing but white, its strands have to be drawn.
+    const drawn = Math.exp(strand.drawn * darker * mix(0.08, 0.22, pale))
+    const calm = most * Math.tanh(today / most) * (1 + 0.4 * darker * smoothStep(fine, 1.03, 1.4)) * drawn
+    const value = mix(calm, lightened(strand, usual), lifted) * (1 - 0.45 * roots)
+    // Warm streaks are still seen through a brown dye; pale ones would be grey in it.
+    const streak = own.map((part, index) => (part + 0.03) / (brightness(own) + 0.03) / usualTint[index]!)
+    const glow = 0.6 * (1 - lifted) * smoothStep(tone[0] - tone[2], 0.03, 0.12) * smoothStep(streak[0]!, 1, 1.06)
+    const fresh = inLight(warmer(tone, 1 - deeper), base, value).map(
+      (part, index) => part * clamp(streak[index]!, 0.6, 1.6) ** glow,
+    )
     // Nothing in dark hair is that bright but metal.
     const jewel = lifted * smoothStep(fine, 3.5, 5.5)
     // Fair hair thins out toward the temples; in a dark colour its border would be drawn with a pen.
@@ -168,8 +186,16 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
 }
 
 /** Black hair shows little but its shine: made fair, it gets the light that fair hair would have there, around 1. */
-const lightened = ({ lit, fine, drawn }: Strand): number =>
-  1.35 * Math.tanh(0.93 * lit ** 1.3 * Math.min(fine, 2.5) ** 0.9) * Math.min(fine, 2) ** 0.35 * Math.exp(drawn * 0.08)
+function lightened({ lit, fine, drawn }: Strand, usual: number): number {
+  // Brown hair shows its strands already: as strong as the shine of black hair they would be straw.
+  const contrast = mix(1, 0.55, smoothStep(usual, 0.08, 0.25))
+  return (
+    1.35 *
+    Math.tanh(0.93 * lit ** (1.3 * contrast) * Math.min(fine, 2.5) ** (0.9 * contrast)) *
+    Math.min(fine, 2) ** (0.35 * contrast) *
+    Math.exp(drawn * 0.08)
+  )
+}
 
 /** What a dye takes out of dark hair last is its gold. */
 const warmer = (tone: Colour, share: number): Colour => {

@@ -8,7 +8,7 @@ import { smoothStep } from '@/platform/numbers'
 /** Hair gets at most so many times as light: beyond that no strand of it is left. */
 const mostLightened = 12
 /** Below this it shows none that could get lighter, and so much of the hair may lie there. */
-const crushed = { light: 0.05, share: 0.9, colour: 0.3 }
+const crushed = { light: 0.05, share: 0.9, colour: 0.45 }
 
 /** Whether the hair in the photo can have such a light colour; any can get a deep one. */
 export async function takesColour(person: KnownPerson, colour: Colour): Promise<boolean> {

@@ -3,7 +3,8 @@ import { type HairMask, type Soft, softOn } from '@server/generator/faces/hairMa
 import { hairTones } from '@server/generator/faces/hairTones'
 import type { LooseParts, SeenParts } from '@server/generator/faces/seenParts'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
-import { planesOf, type Values } from '@server/generator/pixels/picture'
+import { feathered, pairs, solved } from '@server/generator/pixels/feathered'
+import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, product, stretchedValues } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -82,7 +83,6 @@ export function hairOnHead(
   const trust = trustIn(tones, core, beyond, soft)
   const depth = soft(head, 0.05)
   const flesh = combine(parts.allSkin, parts.face, Math.max)
-  const passing = tones.map((value) => smoothStep(value, 0.6, 0.9))
   // Where much of what lies behind would pass for hair, none is looked for outside the mask.
   const alikeBehind = combine(tones, beyond, (value, rest) => smoothStep(value, 0.5, 0.75) * rest)
   const plain = combine(soft(alikeBehind, 0.15), soft(beyond, 0.15), (sum, weight) =>
@@ -100,8 +100,9 @@ export function hairOnHead(
     const onlyLess = Math.max(flesh[at]!, 1 - plain[at]!)
     return mix(value, mix(hair, Math.min(hair, value), onlyLess), rim * trust[at]!)
   })
-  const alike = passing.map(
-    (value, at) => value * smoothStep(Math.max(fixed[at]!, flesh[at]!), 0.6, 0.2) * plain[at]! * trust[at]!,
+  const alike = tones.map(
+    (value, at) =>
+      smoothStep(value, 0.45, 0.8) * smoothStep(Math.max(fixed[at]!, flesh[at]!), 0.6, 0.2) * plain[at]! * trust[at]!,
   )
   // A lock that a hand or a collar parts from the head is still this hair if it has its colours.
   const parted = soft(head, 0.45)
@@ -117,7 +118,8 @@ export function hairOnHead(
       smoothStep(fixed[at]!, 0.6, 0.2) *
       smoothStep(parted[at]!, 1e-4, 2e-3),
   )
-  const ends = looseEnds(combine(toned, locks, Math.max), alike, soft)
+  const all = looseEnds(combine(toned, locks, Math.max), alike, soft)
+  const ends = withSoftEdges(picture, face, { share: all, tones, kept: combine(fixed, mask.brows, Math.max) }, soft)
   const even = plainness(study.light, beyond, soft)
   return {
     core: soft(ends, 0.008).map((value) => smoothStep(value, 0.8, 0.99)),
@@ -159,6 +161,26 @@ function looseEnds(share: Values, alike: Values, soft: Soft): Values {
     ends = share.map((value, at) => Math.max(value, alike[at]! * smoothStep(near[at]!, 0.015, 0.07)))
   }
   return ends
+}
+
+/**
+ * Colours tell a lock from a wall, but hair by hair only beside each other: along the edge both are compared once more.
+ * Lashes and brows, which are `kept`, have the colour of the hair as well, and what shows the wall alone is air.
+ */
+function withSoftEdges(
+  picture: Picture,
+  { size }: FaceStudy,
+  { share, tones, kept }: Record<'share' | 'tones' | 'kept', Values>,
+  soft: Soft,
+): Values {
+  const around = soft(share, 0.02)
+  const trust = around.map((value) => 0.05 + 0.95 * smoothStep(Math.abs(value - 0.5), 0.3, 0.48))
+  return feathered(picture, share, trust, size * 0.03, 0.01).map((value, at) =>
+    Math.max(
+      smoothStep(around[at]!, 0.97, 1),
+      clamp((value - 0.1) / 0.8) * mix((1 - kept[at]!) * smoothStep(tones[at]!, 0.04, 0.3), 1, share[at]!),
+    ),
+  )
 }
 
 /** Bare skin above the brows: whatever is dark there is hair. */
@@ -228,28 +250,6 @@ function waysToTell({ picture }: Study, { size }: FaceStudy, core: Values, free:
   const behind = [1, 2, 3].map((index) => combine(rest[index]!, rest[0]!, (sum, weight) => sum / (weight + 1e-6)))
   const large = (plane: Values) => stretchedValues(plane, w, h, width, height)
   return { ways: ways.map(large), clear: large(clear), sure: large(sure), behind, grid }
-}
-
-/** The six different places of a symmetric matrix. */
-const pairs = [
-  [0, 0],
-  [1, 1],
-  [2, 2],
-  [0, 1],
-  [0, 2],
-  [1, 2],
-] as const
-
-/** Solves three equations whose matrix is symmetric. */
-function solved(matrix: number[], [x, y, z]: number[]): number[] {
-  const [a, b, c, d, e, f] = matrix as [number, number, number, number, number, number]
-  const [first, second, third] = [b * c - f * f, e * f - d * c, d * f - b * e]
-  const whole = a * first + d * second + e * third
-  return [
-    (first * x! + second * y! + third * z!) / whole,
-    (second * x! + (a * c - e * e) * y! + (d * e - a * f) * z!) / whole,
-    (third * x! + (d * e - a * f) * y! + (a * b - d * d) * z!) / whole,
-  ]
 }
 
 /** Only what grows on the head. */

@@ -54,7 +54,7 @@ export async function behindHair(known: Head, person: Values): Promise<BehindHai
   const isOpen =
     skin.reduce((sum, value, at) => sum + (head.down[at]! > head.chin + 0.4 ? value : 0), 0) > 0.04 * size ** 2
   const clothed = isOpen
-    ? continued(head, { seen: plainOf(picture, cloth, size), open: onBody, fineness: 0.12 })
+    ? continued(head, { seen: plainOf(picture, cloth, size), open: onBody, fineness: 0.2 })
     : await filledIn(picture, onBody, {
         avoid: body.map((value, at) => (value > 0.5 && parts.face[at]! < 0.05 && !hair(at) ? 0 : 1)),
         isAside: true,

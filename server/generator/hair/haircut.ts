@@ -16,7 +16,7 @@ import { showsShoulders } from '@server/generator/hair/shoulders'
 import { blended } from '@server/generator/pixels/blend'
 import { copyOf, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
-import { blurred, combine, product } from '@server/generator/pixels/values'
+import { blurred, combine, product, statisticsOf } from '@server/generator/pixels/values'
 import { warped, warpFrom } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -73,6 +73,12 @@ const chest = { below: 0.5, hidden: 0.1, bare: 0.5 }
 const leastBothSides = -0.4
 /** Blown further aside than this above the shoulders, hair leaves single locks in the air. */
 const mostAside = 1.45
+/** Of cloth half in the sun and half in the shade nobody knows which lies under the hair. */
+const isPatched = ({ light, parts }: Head, hidden: number): boolean => {
+  const { mean, spread } = statisticsOf(light, parts.clothes)
+  return hidden > patched.hidden && spread > patched.spread * mean
+}
+const patched = { hidden: 0.2, spread: 0.62 }
 const farthestOf = ({ reach }: Fall) =>
   Math.max(...Array.from({ length: 20 }, (_, row) => Math.max(reach(-1, row / 20), reach(1, row / 20))))
 
@@ -108,7 +114,7 @@ export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): 
     const hidden = fall.hiding(head.chin)
     const isDressed =
       fall.hiding(head.chin + chest.below) < chest.hidden || fall.bare(head.chin + chest.below) < chest.bare
-    return hidden > mostHidden || !isDressed || !showsShoulders(head) ? 'shoulders' : null
+    return hidden > mostHidden || !isDressed || isPatched(head, hidden) || !showsShoulders(head) ? 'shoulders' : null
   }
   return longest < head.chin - 0.2 ? 'short' : null
 }
@@ -174,10 +180,13 @@ function uncovered(
   const gone = combine(hair, alpha, (before, after) =>
     before < 0.02 ? 0 : (clamp(before - after) / before) * smoothStep(before, 0.02, 0.1),
   )
-  const [left, near] = [blurred(gone, width, height, size * 0.02), blurred(alpha, width, height, size * 0.03)]
+  const [left, loose] = [0.02, 0.08].map((reach) => blurred(gone, width, height, size * reach)) as [Values, Values]
+  const near = blurred(alpha, width, height, size * 0.03)
   return hole.map((open, at) => {
     const isPlace = 1 - Math.max(parts.allSkin[at]!, parts.clothes[at]!)
-    return open * Math.max(smoothStep(left[at]!, 0.05, 0.3), isPlace * smoothStep(near[at]!, 0.06, 0))
+    // On clothes single hairs lie beside the locks.
+    const single = parts.clothes[at]! * smoothStep(loose[at]!, 0.004, 0.03)
+    return open * Math.max(smoothStep(left[at]!, 0.05, 0.3), single, isPlace * smoothStep(near[at]!, 0.06, 0))
   })
 }
 

@@ -127,10 +127,9 @@ function hanging(head: Head): Values {
     down,
     chin,
   } = head
-  const [near, wide] = [0.025, 0.045].map((reach) => blurred(parts.hair, width, height, size * reach)) as [
-    Values,
-    Values,
-  ]
+  const [near, wide, loose] = [0.025, 0.045, 0.085].map((reach) =>
+    blurred(parts.hair, width, height, size * reach),
+  ) as [Values, Values, Values]
   return near.map((value, at) => {
     // Around ears hair stays: no cut moves it, and nothing else could be behind them.
     const free = down[at]! > chin - 0.1 ? 0 : mix(0.66, 0.22, smoothStep(down[at]!, 0.12, chin - 0.12))
@@ -139,7 +138,9 @@ function hanging(head: Head): Values {
     if (parts.face[at]! > 0.5 && down[at]! < chin - 0.1) return 0
     const isEar = parts.allSkin[at]! > 0.5 && isBesideFace(head, at)
     if ((parts.face[at]! > 0.5 || isEar) && parts.hair[at]! < 0.5) return 0
-    // Ears, neck and clothes are worth keeping up to the hair.
+    // On clothes single hairs lie farther out than any mask shows; ears, neck and collar are worth keeping up to the hair.
+    const isCollar = Math.abs(across[at]!) < 0.5 && down[at]! < chin + 0.35
+    if (parts.clothes[at]! > 0.7 && !isCollar && loose[at]! > 0.01) return 1
     const isBody = parts.allSkin[at]! > 0.6 || parts.clothes[at]! > 0.7
     return (isBody && parts.hair[at]! < 0.15 ? value > 0.03 : value > 0.02 || wide[at]! > 0.02) ? 1 : 0
   })
