@@ -84,6 +84,14 @@ describe('hair', () => {
     expect(overFace({ ...usual, ...form }).count).toBe(0)
   })
 
+  it.each(['knot', 'bun'] as const)('lies close to the head when it is tied in a %s', (style) => {
+    const { points } = groomed(head, { ...groomOf({ ...usual, style, length: -1 }, head), strands: 1500 }, tone, 3)
+    const away = Array.from({ length: points.length / 3 }, (_, at) =>
+      head.skull(points[at * 3]!, points[at * 3 + 1]!, points[at * 3 + 2]!),
+    )
+    expect(Math.max(...away)).toBeLessThan(1.5)
+  })
+
   it('makes girls of women whose hair is short or out of sight, and boys of men with long hair', () => {
     const short: HairForm = { ...usual, style: 'pixie', length: -1 }
     expect(isTied(wornBy(short, true))).toBe(true)

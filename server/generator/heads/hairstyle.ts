@@ -101,12 +101,16 @@ export const isSweptBack = (form: HairForm) =>
 /** Hair that is tied behind the head, where no photo shows it. */
 export const isTied = ({ style, length }: HairForm) => length <= longHair && (style === 'bun' || style === 'knot')
 
+/** The same hair with its knot: what stands this high over smooth sides is one on top. */
+export const tied = (form: HairForm): HairForm => ({ ...form, style: form.high > 0.6 ? 'bun' : 'knot' })
+
 /** A mother's long hair makes no son, and a father's short hair no daughter: it grows to a bob, with the same fringe. */
 export function wornBy(hair: HairForm, girl: boolean): HairForm {
   const isLong = hair.length > longHair
   if (!girl) return isLong && hair.style !== 'mane' ? { ...hair, style: 'side', length: -1 } : hair
-  if (isSweptBack(hair)) return { ...hair, style: 'knot' }
-  if (isLong || isTied(hair) || hair.style === 'afro' || hair.style === 'puff') return hair
+  if (isTied(hair)) return hair
+  if (isSweptBack(hair)) return tied(hair)
+  if (isLong || hair.style === 'afro' || hair.style === 'puff') return hair
   return { ...hair, style: hair.straight < 0.5 ? 'curly' : 'bob', length: -0.1 }
 }
 
@@ -138,7 +142,9 @@ export function groomOf(form: HairForm, head: Sculpture): Groom {
   if (isLong) return usual
   if (style === 'fade' || style === 'shaved') return { ...usual, top: 1.1, sides: 0.6, lift: 0.3, strands: 10000 }
   if (isDense) return { ...usual, top: 3.5 + 3 * tall, sides: 3 + 1.5 * tall, lift: 1.5 + 1.5 * tall, strands: 10000 }
-  if (isTied(form)) return { ...usual, tie: [0, 9.5, -11.5], lift: 0.3, curl: curl * 0.3 }
+  // A knot on top takes all hair up; any other lies below the parting, and hides the tops of the ears.
+  if (style === 'bun') return { ...usual, tie: [0, 11.5, -8], lift: 0.25, curl: 0 }
+  if (isTied(form)) return { ...usual, part: part * 4, tie: [0, 1.5, -12], lift: 0.25, curl: 0 }
   if (style === 'curls') return { ...usual, top: 3.2 + 2 * tall, sides: 2.2 + tall }
   if (style === 'quiff')
     return { ...usual, top: 4 + 2 * tall, comb: [mix(1, 0.3, tall), 0.3 + tall, 0.1], lift: 1.2 + 1.3 * tall }

@@ -3,10 +3,11 @@ import { lightOf, squares } from '@server/generator/characters/growth'
 import { type IntoPhoto, intoPhoto } from '@server/generator/heads/cells'
 import { browsOf, eyeBalls, insideMouth, lashes } from '@server/generator/heads/eyes'
 import { glassesOn } from '@server/generator/heads/glasses'
-import { bunOf, groomed, type HairTone, tailOf, underHair } from '@server/generator/heads/groom'
+import { groomed, type HairTone, underHair } from '@server/generator/heads/groom'
 import { groomOf, type HairForm, isTied } from '@server/generator/heads/hairstyle'
 import { hatOn } from '@server/generator/heads/hat'
 import { headscarf } from '@server/generator/heads/headscarf'
+import { bunOf, tailOf } from '@server/generator/heads/knots'
 import type { Looks } from '@server/generator/heads/looks'
 import { type Age, type Sculpture, sculptureOf } from '@server/generator/heads/sculpture'
 import { beardZone, seenBeard } from '@server/generator/heads/seenBeard'
@@ -59,6 +60,8 @@ export function headOf(
   const hidesEars = scarf || [-1, 1].every((side) => grown.covers(side * 8.3, 0.5) > 0.5)
   const head = hidesEars ? skull : sculptureOf(form, age)
   const beardTone = beard && hairTone(mixed(scaled(beard.colour, 1.2), colours.hair, 0.4), colours.grey)
+  // A trimmed beard leaves much of the skin free, and neither stands off the face nor hangs from it.
+  const full = beard ? smoothStep(beard.cover, 0.5, 0.8) : 0
   const whiskers =
     own && into && beardTone && age.grown && beard.cover > 0.21
       ? seenBeard(
@@ -68,8 +71,8 @@ export function headOf(
           beardTone,
           {
             kind: beard.kind,
-            below: beard.below * 9,
-            thick: 0.2 + smoothStep(beard.cover, 0.3, 0.8) * mix(0.35, 0.8, smoothStep(beard.below, 0.04, 0.12)),
+            below: mix(-0.8, beard.below * 9, full),
+            thick: 0.1 + full * mix(0.45, 0.9, smoothStep(beard.below, 0.04, 0.12)),
           },
           seed,
         )
@@ -132,7 +135,9 @@ function hairOn(
       : undefined
   // What lies above the photo's edge is no bald head.
   const isCut = own !== null && !isBare(hair) && (sumOf(own.hair.cover) < squares(25) || (own.isHidden && !isHatted))
-  const worn = wished ?? guessed ?? (isCut ? { ...hair, style: 'crop', straight: 0.8 } : undefined)
+  // Of tied hair a photo shows only the edge.
+  const worn =
+    wished ?? guessed ?? (isCut ? { ...hair, style: 'crop', straight: 0.8 } : isTied(hair) ? hair : undefined)
   if (!own || !into || worn) return { meshes: groomedHair(worn ?? hair, head, tone, isHatted, seed), covers: underHair }
   return seenHair(own, into, head, tone, {
     form: hair,
@@ -152,8 +157,15 @@ function groomedHair(form: HairForm, head: Sculpture, tone: HairTone, isHatted: 
   // It has to lie flat below a hat.
   const groom = isHatted ? { ...own, lift: 0.15, curl: Math.min(own.curl, 0.15) } : own
   const strands = [groomed(head, groom, tone, seed)]
+  const side = seed % 2 ? 1 : -1
   if (isTied(form) && !isHatted)
-    strands.push(form.style === 'bun' ? bunOf(tone, seed) : tailOf(tone, groom.curl, seed % 2 ? 1 : -1, seed))
+    strands.push(
+      form.style === 'bun'
+        ? bunOf(tone, seed)
+        : head.age.grown
+          ? bunOf(tone, seed, [side * 6.3, -3, -8.4])
+          : tailOf(tone, groom.curl, side, seed),
+    )
   return strands
 }
 
@@ -201,5 +213,5 @@ function hairTone(seen: Colour, grey: number): HairTone {
     [light, light * 0.99, light * 0.97],
     0.85 * Math.max(grey, 0.8 * pale),
   )
-  return { dark: lightOf(scaled(own, 0.64)), light: lightOf(scaled(own, 1.1)) }
+  return { dark: lightOf(scaled(own, mix(0.64, 0.82, pale))), light: lightOf(scaled(own, mix(1.1, 1.32, pale))) }
 }

@@ -6,7 +6,7 @@ import { filled } from '@server/generator/pixels/shapes'
 import type { Point } from '@server/generator/pixels/warp'
 import { clamp } from '@/platform/numbers'
 
-const [blueEyes, greenEyes, hazelEyes] = ['#5f87a3', '#76907f', '#80683a'].map(hex) as [Colour, Colour, Colour]
+const [blueEyes, greenEyes, hazelEyes] = ['#5f87a3', '#76907f', '#7d5c38'].map(hex) as [Colour, Colour, Colour]
 
 /**
  * The colour of blue, grey, green and hazel eyes, wherever they look; null for brown ones, and where it can't be told. Warm light

@@ -70,7 +70,11 @@ export function likenessOf(features: Features, isMan: boolean): Likeness {
     const [woman, man, spread] = usual[name]
     return clamp((seen[name] - (isMan ? man : woman)) / spread, -2, 2)
   }
+  const bridge = differs('bridge')
+  // The lid's own fold goes with a brow that stands out over the eye, and with a high bridge.
+  const bone = (z(105) + z(334) - z(159) - z(386)) / 2
   return {
+    lid: smoothStep(bridge, -0.9, -1.3) * smoothStep(bone, 0.46, 0.41),
     wide: differs('wide'),
     jaw: differs('jaw'),
     outline: ring.map(
@@ -84,7 +88,7 @@ export function likenessOf(features: Features, isMan: boolean): Likeness {
     apart: differs('apart'),
     nose: differs('nose'),
     noseLength: differs('noseLength'),
-    bridge: differs('bridge'),
+    bridge,
     lips: differs('lips'),
     mouth: differs('mouth'),
     laugh,

@@ -7,7 +7,15 @@ import { mouth, pointsAt } from '@server/generator/faces/landmarks'
 import { browsIn, type OwnBrows, usualBrows } from '@server/generator/heads/brows'
 import { frecklesIn } from '@server/generator/heads/freckles'
 import { glassesIn, type OwnGlasses } from '@server/generator/heads/glasses'
-import { type HairForm, hairFormOf, isBald, isSweptBack, styleOf } from '@server/generator/heads/hairstyle'
+import {
+  type HairForm,
+  hairFormOf,
+  isBald,
+  isSweptBack,
+  isTied,
+  styleOf,
+  tied,
+} from '@server/generator/heads/hairstyle'
 import { isLeaves, type SeenHat } from '@server/generator/heads/hat'
 import { headscarfIn } from '@server/generator/heads/headscarf'
 import { lightEyes } from '@server/generator/heads/lightEyes'
@@ -96,9 +104,9 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const clear = seen.map((value) => Math.max(0, value - haze) / (1 - haze)) as unknown as Colour
   // A few hairs at the edge of a photo have the colour of the skin around them.
   const now = hasHair && sumOf(looks.hair) < face.size ** 2 * 0.06 ? before : clear
-  // Glass mirrors the sky, and a photo without colours makes all eyes grey.
-  const showsEyes =
-    brightness(tone) > 0.57 && !looks.eyeWear && Math.max(...looks.skinColour) - Math.min(...looks.skinColour) > 0.03
+  // Glass mirrors the sky, and a photo without colours makes all eyes grey. Below black hair only the fairest have light ones.
+  const fairest = brightness(tone) > (brightness(now) > 0.22 ? 0.57 : 0.7)
+  const showsEyes = fairest && !looks.eyeWear && Math.max(...looks.skinColour) - Math.min(...looks.skinColour) > 0.03
   // Beside the teeth a face can turn out browner than it was when its eyes were read.
   // Light eyes in a brown face are rare: there a mirror of the sky is more likely.
   const guess = hex(likelyEyes(eyes, true, tone, null))
@@ -114,10 +122,18 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const isBearded =
     isMan && age > 17 && (age > 60 || male > 0.8 || beard.cover > 0.4) && !isSkin(looks.beard, looks.skinColour, age)
   const white = isMan && age > 52 && beard.cover < 0.21 ? whiteBeard(study, face, looks) : null
+  const likeness = likenessOf(person.features(), isMan)
   const isAside = Math.max(Math.abs(yaw), Math.abs(pitch), Math.abs(roll)) > 14
   const scarf = headscarfIn(study, face, looks)
   const seenForm = hairFormOf(study.picture, face, looks.hair, style, straight)
-  const form: HairForm = male < 0.25 && !isMan && isSweptBack(seenForm) ? { ...seenForm, style: 'knot' } : seenForm
+  // Whoever has a beard wears no girl's knot, whatever else the face seems to be.
+  const isShaven = beard.cover < 0.21
+  const isDrawnBack = male < 0.4 && !isMan && isShaven && !isTied(seenForm) && isSweptBack(seenForm)
+  const form: HairForm = isDrawnBack
+    ? tied(seenForm)
+    : isTied(seenForm) && !isShaven
+      ? { ...seenForm, style: 'side' }
+      : seenForm
   return {
     ...{ age, isMan, scarf, isAside },
     beard: white
@@ -126,7 +142,8 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
         ? { cover: beard.cover, below: beard.below, colour: untinted(beard.colour, looks.skinColour), kind: 'seen' }
         : null,
     hat: looks.hat && !isLeaves(study, looks.hat.colour) ? { colour: looks.hat.colour } : null,
-    likeness: likenessOf(person.features(), isMan),
+    // On dark faces the same bones say nothing about the lid.
+    likeness: { ...likeness, lid: likeness.lid * smoothStep(brightness(tone), 0.5, 0.56) },
     brows: looks.eyeWear?.isDark ? usualBrows : browsIn(study, face, looks.hair),
     // Nobody knows the hair below a scarf; long it suits every girl.
     hair: scarf ? { ...form, style: 'long', length: 0.2, straight: 0.85 } : form,

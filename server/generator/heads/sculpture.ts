@@ -20,6 +20,8 @@ export interface FaceForm {
   /** Outer corners up. */
   tilt: number
   apart: number
+  /** How far the upper lid hides its own fold, as most have it in East Asia: 0 to 1. */
+  lid: number
   nose: number
   noseLength: number
   /** How far its back stands out between the eyes. */
@@ -53,6 +55,8 @@ export interface EyeForm {
   lower: number
   /** In radians. */
   tilt: number
+  /** How clearly the upper lid folds: 0 to 1. */
+  fold: number
 }
 
 export interface Sculpture {
@@ -237,9 +241,11 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     radius,
     wide: by(2.3, 1.98 - 0.12 * strong) + by(0.13, 0.17) * form.eyes,
     upper:
-      by(1.62, 1.32 - 0.14 * strong) + by(0.08, 0.06) * form.eyes + by(form.open < 0 ? 0.2 : 0.1, 0.19) * form.open,
-    lower: by(1.22, 0.95 - 0.1 * strong) + 0.05 * form.eyes + 0.07 * form.open,
-    tilt: by(0.05, 0.03) + by(0.09, 0.1) * form.tilt,
+      (by(1.62, 1.32 - 0.14 * strong) + by(0.08, 0.06) * form.eyes + by(form.open < 0 ? 0.2 : 0.1, 0.19) * form.open) *
+      (1 - 0.32 * form.lid),
+    lower: (by(1.22, 0.95 - 0.1 * strong) + 0.05 * form.eyes + 0.07 * form.open) * (1 - 0.12 * form.lid),
+    tilt: by(0.05, 0.03) + by(0.09, 0.1) * form.tilt + 0.08 * form.lid,
+    fold: 1 - form.lid,
   }
   const opening = openingOf(eye)
   /** The lips' line in steps, with the depth of the skin there. */

@@ -89,7 +89,12 @@ export function seenBeard(
   return {
     meshes: [
       ...(thick > 0.4 ? [depthOf(fur, tone)] : []),
-      strandsOf(fur, tone, { curl: 0.3 * thick, long: 0.2 + thick * 0.45, wide: mix(0.4, 0.62, thick) }, seed),
+      strandsOf(
+        fur,
+        tone,
+        { curl: 0.3 * thick, long: 0.1 + thick * 0.55, wide: mix(0.26, 0.62, smoothStep(thick, 0.1, 0.5)) },
+        seed,
+      ),
     ],
     covers: (x, y) => read(soft, x, y),
   }

@@ -66,6 +66,11 @@ describe('hair as a photo shows it', () => {
     expect(covers(8, -3)).toBeGreaterThan(0.5)
   })
 
+  it('hangs on both sides where a hand hides one of them', () => {
+    const { covers } = grown((x, y) => cap(x, y) || (x > 6.5 && x < 9.5 && y < 9 && y > -15))
+    expect(covers(-8, -4)).toBeGreaterThan(0.5)
+  })
+
   it('has a round knot on top instead of a crest', () => {
     const short = { style: 'quiff', length: -1 } as const
     const withKnot = grown((x, y) => cap(x, y) || Math.hypot(x, y - 15) < 2, short)

@@ -2,8 +2,9 @@ import { look, piecesOf } from '@server/generator/characters/growth'
 import type { OwnHair } from '@server/generator/characters/ownHair'
 import { cell, columns, type IntoPhoto, placeOf, read, rows, skull, skullReach } from '@server/generator/heads/cells'
 import { depthOf, type Fur, heightOf, strandsOf } from '@server/generator/heads/fur'
-import { bunOf, type HairTone } from '@server/generator/heads/groom'
-import { type HairForm, isTied, longHair } from '@server/generator/heads/hairstyle'
+import type { HairTone } from '@server/generator/heads/groom'
+import { type HairForm, longHair } from '@server/generator/heads/hairstyle'
+import { bunOf } from '@server/generator/heads/knots'
 import type { Sculpture } from '@server/generator/heads/sculpture'
 import type { Values } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
@@ -52,32 +53,31 @@ export function seenHair(
   }
   const isLong = form.length > longHair
   const knot = isLong || isAside || curlOf(form, isDense) > 0.4 ? null : knotIn(cover)
-  if (isTied(form) || (isAside && !isLong && curlOf(form, isDense) < 0.5)) closeToHead(cover, isTied(form) ? 2 : -9)
+  if (isAside && !isLong && curlOf(form, isDense) < 0.5) closeToHead(cover)
   withoutCrumbs(cover)
   const { right, up, sure, bends } = flowOf(light, blurred(cover, columns, rows, 0.9), form)
-  // Of a head that leans far aside all hair falls to that side.
+  // Of a head that leans far aside all hair falls to that side; a hand or the light can hide the other one as well.
   const [top, low] = [straight[10]!, straight[152]!]
-  if (isLong && Math.abs(top[0] - low[0]) > 0.3 * (top[1] - low[1])) alikeOnBothSides(cover)
+  const leans = Math.abs(top[0] - low[0]) > 0.3 * (top[1] - low[1])
+  if (isLong && (leans || isOneSided(cover))) alikeOnBothSides(cover)
   if (isLong) {
     overEars(cover)
     withoutPieces(cover)
-  } else alikeBesideEyes(cover, isTied(form))
+  } else alikeBesideEyes(cover)
   const ends = blurred(cover, columns, rows, 3)
   const soft = blurred(cover, columns, rows, 0.9).map((value, at) =>
     mix(value, ends[at]!, smoothStep(placeOf(at)[1], -1, -5)),
   )
   const fur: Fur = { cover: soft, tone: light, height: heightOf(soft, head), right, up }
-  // Of tied hair the knot lies behind the head; a little of it looks over the crown.
-  const tied = highest < 50 ? null : (knot ?? (isTied(form) ? ([0, 13.9, -7] as Vec) : null))
   // Small curls run nowhere, but many thin braids all run down.
   const isBraided = form.length > 0.5 && form.straight < 0.45 && sure > 0.47 && bends < 0.7 && tone.light[1] < 0.09
   const waves = isLong && !isBraided ? smoothStep(bends, 0.24, 0.42) : 0
-  const curl = isBraided || knot || isTied(form) ? 0 : curlOf(form, isDense)
+  const curl = isBraided || knot ? 0 : curlOf(form, isDense)
   return {
     meshes: [
       depthOf(fur, tone),
       ...backOf(fur, head, tone, seed),
-      ...(tied ? [bunOf(tone, seed, tied)] : []),
+      ...(knot && highest > 50 ? [bunOf(tone, seed, knot)] : []),
       strandsOf(fur, tone, { curl, long: isBraided ? 7 : 1, wide: isBraided ? 2.6 : 1, isBraided, waves }, seed),
     ],
     covers: (x, y) => read(soft, x, y),
@@ -96,12 +96,12 @@ function overEars(cover: Values): void {
   }
 }
 
-/** Smooth hair that ends `low` beside the eyes. */
-function closeToHead(cover: Values, low: number): void {
+/** Smooth hair, which stands nowhere off the head. */
+function closeToHead(cover: Values): void {
   for (let at = 0; at < cover.length; at++) {
     const [x, y] = placeOf(at)
     const away = Math.hypot(x / skull.wide, Math.max(0, y - skull.y) / skull.tall)
-    cover[at]! *= smoothStep(away, 1.16, 1.1) * smoothStep(y, low, low + 1.2)
+    cover[at]! *= smoothStep(away, 1.16, 1.1) * smoothStep(y, -9, -7.8)
   }
 }
 
@@ -121,6 +121,14 @@ function withoutCrumbs(cover: Values): void {
 function withoutPieces(cover: Values): void {
   for (const piece of piecesOf((at) => cover[at]! > 0.4, columns, rows))
     if (piece.length * cell * cell < 7) for (const at of piece) cover[at] = 0
+}
+
+/** Long hair that ends at the ear on one side. */
+function isOneSided(cover: Values): boolean {
+  const [left, right] = [-1, 1].map((side) =>
+    sumOf(cover.filter((_, at) => placeOf(at)[0] * side > 5.5 && placeOf(at)[1] < 0)),
+  ) as [number, number]
+  return Math.min(left, right) < 0.3 * Math.max(left, right)
 }
 
 function alikeOnBothSides(cover: Values): void {
@@ -156,18 +164,14 @@ function knotIn(cover: Values): Vec | null {
 }
 
 /** Short hair beside the eyes is often lost on the side that lies in the light or turns away: it grows as on the other. */
-function alikeBesideEyes(cover: Values, tied: boolean): void {
-  // Tied hair is drawn over the sides of the head, down to the ears.
-  const [low, least] = tied ? [2.2, 1] : [0.5, 0]
+function alikeBesideEyes(cover: Values): void {
   for (let row = 0; row < rows; row++)
     for (let column = 0; column < columns >> 1; column++) {
       const [one, other] = [row * columns + column, row * columns + columns - 1 - column]
       const [x, y] = placeOf(one)
       const near =
-        smoothStep(-x, 5, 5.8) *
-        smoothStep(y, low, low + 1) *
-        smoothStep(Math.hypot(x / 8.9, (y - 4.5) / 9.6), 1.02, 0.98)
-      const most = Math.max(least * smoothStep(-x, 6.2, 6.8), cover[one]!, cover[other]!) * near
+        smoothStep(-x, 5, 5.8) * smoothStep(y, 0.5, 1.5) * smoothStep(Math.hypot(x / 8.9, (y - 4.5) / 9.6), 1.02, 0.98)
+      const most = Math.max(cover[one]!, cover[other]!) * near
       cover[one] = Math.max(cover[one]!, most)
       cover[other] = Math.max(cover[other]!, most)
     }

@@ -98,7 +98,7 @@ export function skinPaint(head: Sculpture, { tone, lips, freckles, hair, stubble
       const beside = opening(out, up)
       if (beside < 1.2 && up > -0.2) {
         const fold = Math.exp(-(((beside - 0.5) / 0.1) ** 2)) * smoothStep(up, 0.2, 0.9)
-        colour = blend(colour, deep, 0.28 * fold + 0.16 * smoothStep(beside, 0.75, 0))
+        colour = blend(colour, deep, 0.28 * eye.fold * fold + 0.16 * smoothStep(beside, 0.75, 0))
       }
       if (beside < 0.06) colour = blend(colour, deep, 0.5 * smoothStep(beside, 0.06, -0.05))
       if (side < mouth.half + 0.3) {

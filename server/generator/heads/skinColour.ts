@@ -21,10 +21,15 @@ export function asShown(
   const seen = high > middle * 1.5 ? high * 0.85 : mix(middle, high, 0.35)
   // Hair that is nearly as light as the skin is fair, and so is the skin, however dim the place.
   const fair = hasHair ? smoothStep(brightness(hairColour) / (brightness(skinColour) + 0.01), 0.62, 0.78) : 0
-  const level = clamp(Math.max(seen * 1.12, 0.7 * fair), 0.3, 0.8)
+  const level = clamp(Math.max(seen * 1.04, 0.7 * fair), 0.3, 0.8)
   const shown = scaled(skinColour, level / Math.max(0.05, brightness(skinColour)))
-  // Dark skin shines, and looks lighter than it is.
+  const guess = brightness(guessed)
+  // Dark skin shines, and looks lighter than it is. Else cameras light faces well: only in dim places a lighter guess counts.
   const trust =
-    hasHair || brightness(guessed) < level ? mix(0.38, 0.6, smoothStep(brightness(guessed), 0.54, 0.7)) : 0.9
+    guess < level
+      ? mix(0.38, 0.6, smoothStep(guess, 0.54, 0.7))
+      : hasHair
+        ? mix(0.9, 0.65, smoothStep(level, 0.47, 0.33))
+        : 0.9
   return mixed(guessed, shown, trust)
 }
