@@ -14,7 +14,7 @@ import { placeFor } from '@server/generator/portraits/place'
 import { cutSides, type Sitter } from '@server/generator/portraits/sitter'
 import { bodyBelow, gathered, type Stand } from '@server/generator/portraits/standing'
 import type { PortraitStyle } from '@server/generator/portraits/style'
-import { coversHair, isTall, keepsOwn, wearing } from '@server/generator/portraits/worn'
+import { coversHair, isEyeWear, isTall, keepsOwn, wearing } from '@server/generator/portraits/worn'
 import { clamp, smoothStep } from '@/platform/numbers'
 
 const alone: Stand = { face: 0.37, x: 0.5, y: 0.46 }
@@ -59,7 +59,9 @@ export async function portraitOf(
     }
     return together(pictures, people)
   }
-  const faces = people.map(({ face }) => face)
+  // Glasses would be taken for shadows of the face.
+  const isBare = ({ wears }: Sitter) => !wears.glasses && !(worn && isEyeWear(worn))
+  const faces = people.filter(isBare).map(({ face }) => face)
   if (look === 'sketch' || look === 'pop' || look === 'comic' || look === 'anime') {
     const { person, ground, dots } = inksFor(colours, randomFrom(seed))
     const flat = await group(paperLight, (person) => (look === 'pop' ? evened(person) : person.picture))

@@ -42,7 +42,7 @@ const eyeWear = {
   round: { frame: 'round', colour: [0.24, 0.15, 0.1], lens: null },
   cat: { frame: 'cat', colour: [0.66, 0.12, 0.24], lens: null },
 } satisfies Record<string, Glasses>
-const isEyeWear = (thing: Worn): thing is keyof typeof eyeWear => thing in eyeWear
+export const isEyeWear = (thing: Worn): thing is keyof typeof eyeWear => thing in eyeWear
 
 /** Rests on the hair. */
 const wardrobe = {
