@@ -36,8 +36,8 @@ export const pictures: Task[] = [
     withStranger(header, { who: 'samira', face: 0.11, x: 0.6, y: 0.32 }, { who: 'marco', face: 0.05, x: 0.2, y: 0.34 }),
   ),
   pair('header2', async () => {
-    const after = await portrait('zoe', 'comic', header)
-    return [await photoOf('zoe', 'selfie', { ...header, ...(await faceOn(after)) }), after]
+    const after = await portrait('leyla', 'pop-art', header)
+    return [await photoOf('leyla', 'selfie', { ...header, ...(await faceOn(after)) }), after]
   }),
   pair('header3', async () => {
     const frame = { ...header, face: 0.2 }
