@@ -58,7 +58,8 @@ export const isStandIn = (job: GenerationJob): boolean => job.metadataOut?.stand
 
 /**
  * What a result is not: the person's words that are missing in it, whether it is a drawing where a photo was asked for, and
- * whether it ends beside what was to go. */
+ * whether it ends beside what was to go.
+ */
 export interface Shortfall {
   readonly missing: readonly string[]
   readonly drawing: boolean
