@@ -66,7 +66,7 @@ import { clamp, mix, smoothStep } from '@/platform/numbers'
 const frames = {
   bust: { beside: 1.8, above: 1.6, below: 2.5, faceSize: 420 },
   /** A bust with all of the hair. */
-  mane: { beside: 2.1, above: 1.6, below: 3.5, faceSize: 380 },
+  mane: { beside: 2.1, above: 1.6, below: 3.5, faceSize: 310 },
   /** With the longest hair, and clothes. */
   figure: { beside: 2.2, above: 1.5, below: 3.6, faceSize: 300 },
   /** Only the face changes, as sharply as the photo shows it. */
