@@ -15,7 +15,7 @@ import { garmentOf } from '@server/generator/people/garment'
 import { beforeWall } from '@server/generator/people/setting'
 import type { Colour, Picture } from '@server/generator/pixels/picture'
 import { beards, expressions, orders, type Part, parts, subjects } from '@server/generator/words/vocabulary'
-import { ageIn, isLikeGrandparent, type Wish, withoutAgedThings } from '@server/generator/words/wish'
+import { ageIn, type Wish, withoutAgedThings } from '@server/generator/words/wish'
 import { beardByWords, clothIn, glassesByWords, layerIn, noClothes, usualColour } from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
 
@@ -100,9 +100,7 @@ export async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Pro
   if (wish.has(...orders.figure))
     await work((face) => littleFigureOf(personOf(bench.study, face), seed, seed % 12), true)
   const years = ageIn(wish.text)
-  const isAged =
-    (wish.has(...orders.age) && orders.age.some((word) => withoutAgedThings(wish.text).includes(word))) ||
-    (isLikeGrandparent(wish.text) && wish.has('grandma', 'grandpa', 'granny', 'grandmother', 'grandfather'))
+  const isAged = wish.has(...orders.age) && orders.age.some((word) => withoutAgedThings(wish.text).includes(word))
   if (years !== undefined && isAged) {
     const way = /\byears? (older|younger)\b/.exec(wish.text)?.[1]
     // A portrait shows one child, so it can only be of one person.

@@ -28,12 +28,6 @@ export interface FaceShape {
   own?: readonly Vec[]
 }
 
-/** Nothing but somebody's `own` features, which these numbers would only change. */
-export const plainFace = {
-  ...{ jaw: 0, chin: 0, length: 0, cheeks: 0, nose: 0, noseLength: 0, lips: 0, eyes: 0, tilt: 0, brows: 0 },
-  ...{ bridge: 0, lids: 0, apart: 0 },
-}
-
 /** What a face does; everything from 0 to 1 unless said. */
 export interface Mimic {
   smile: number

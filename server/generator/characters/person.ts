@@ -62,7 +62,7 @@ export const hairs = {
   blue: ['#14316b', '#4f8fe0'],
   white: ['#8b8b90', '#e8e8ec'],
 } as const
-export type HairName = keyof typeof hairs
+type HairName = keyof typeof hairs
 
 /** Changes to a person, also deep in its parts. */
 export type Changes = {

@@ -26,7 +26,7 @@ export const moulded = (surface: Surface): Surface => ({
 export const figureEye: Vec = [16, 12, 150]
 
 /** A round plate of the same stuff. */
-export function roundStand(surface: Surface = solid(hex('#f4efe6'), 0.12, 20)): Mesh {
+function roundStand(surface: Surface = solid(hex('#f4efe6'), 0.12, 20)): Mesh {
   const [wide, thick, edge] = [9.6, 2, 0.55]
   return sheet(
     128,

@@ -173,7 +173,7 @@ const sayings: readonly (readonly [RegExp, string])[] = [
     'make the sky moonlit',
   ],
   [
-    /\blooks? (?:like|as) (?:an?|my|your|his|her|our)(?: (?:own|old))* (?:grand(?:ma|pa|mother|father|mum|mom|dad)|grann?y|nana?|grandad)\b/gi,
+    /\b(?:looks? (?:like|as)|like) (?:(?:an?|my|your|his|her|our) )?(?:(?:own|old|real) )*(?:grand(?:ma|pa|mother|father|mum|mom|dad)|grann?y|nana?|grandad)\b/gi,
     'older',
   ],
   [/\btake (\w+) years off\b/gi, '$1 years younger'],
@@ -298,10 +298,6 @@ export function ageIn(prompt: string): number | undefined {
   if (/\b(teenager|teen)\b/.test(text)) return 14
   if (/\b(younger|rejuvenate|young)\b/.test(text)) return 20
   if (/(?<!\b(the|this|that|my|our|his|her|their) )\b(grandma|grandpa|grandmother|grandfather)\b/.test(text)) return 76
-  if (/\b(older|elderly|aged|wrinkles|old)\b/.test(text) || isLikeGrandparent(text)) return 76
+  if (/\b(older|elderly|aged|wrinkles|old)\b/.test(text)) return 76
   return undefined
 }
-
-/** "Make me look like my own grandma" is about age; "my grandma" alone is somebody. */
-export const isLikeGrandparent = (text: string): boolean =>
-  /\blike (an? |my |our )?(own |real )?(old )?(grandma|grandpa|granny|grandmother|grandfather)\b/.test(text)

@@ -43,7 +43,7 @@ interface Ground {
   grain: number
 }
 
-export interface PlainGround {
+interface PlainGround {
   /** The view with its hole filled by the ground alone. */
   colours: Float32Array
   /** Nothing but the ground meets the hole. */

@@ -10,7 +10,7 @@ const full = across ** 2 * 3
 const heightCost = 0.08
 
 /** How far the parts of a fill lie from anything that the picture shows, from 0 to 1. */
-export interface Strangeness {
+interface Strangeness {
   /** In a copy of `strangeSide`; 0 outside of the hole. */
   places: Float32Array
   mean: number

@@ -23,7 +23,7 @@ const soft = 1.1
 /** Doubts of so much, from 0 to 1 in colours, make a fill a guess. */
 const guess = 0.17
 
-export interface Thought {
+interface Thought {
   colours: Float32Array[]
   /** How little the thoughts agreed, and how strange the best of them was: from 0 on; above 1 it is a guess. */
   doubt: number
