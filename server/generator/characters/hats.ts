@@ -10,7 +10,7 @@ import { plus, times, type Vec } from '@server/generator/render/vector'
 import { clamp, smoothStep } from '@/platform/numbers'
 
 /** A hat with a brim; lengths in the head's centimetres. */
-export interface HatForm {
+interface HatForm {
   /** From the middle to the side of the brim. */
   wide: number
   /** Where it lies on the forehead. */
@@ -27,8 +27,6 @@ export interface OwnHat extends HatForm {
   colour: string
   band: string
 }
-
-export const usualHat: HatForm = { wide: 12.8, low: 7.6, back: 0, tall: 8.5, isDented: true }
 
 const step = 0.25
 /** The mean of some numbers, or nothing. */

@@ -1,5 +1,4 @@
-import { bands } from '@server/generator/characters/hair'
-import type { Strand } from '@server/generator/characters/strands'
+import { bands, type Strand } from '@server/generator/characters/strands'
 import type { EyeForm, Sculpture } from '@server/generator/heads/sculpture'
 import { randomFrom } from '@server/generator/pixels/random'
 import { blend, type Light, scaled } from '@server/generator/render/colour'

@@ -1,5 +1,4 @@
-import { bands } from '@server/generator/characters/hair'
-import type { Strand } from '@server/generator/characters/strands'
+import { bands, type Strand } from '@server/generator/characters/strands'
 import {
   area,
   behind,

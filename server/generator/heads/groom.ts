@@ -1,6 +1,5 @@
-import { bands } from '@server/generator/characters/hair'
 import { hash } from '@server/generator/characters/hash'
-import type { Strand } from '@server/generator/characters/strands'
+import { bands, type Strand } from '@server/generator/characters/strands'
 import type { Sculpture } from '@server/generator/heads/sculpture'
 import { noiseFrom, type Random, randomFrom, seedOf } from '@server/generator/pixels/random'
 import { blend, type Light } from '@server/generator/render/colour'

@@ -1,5 +1,4 @@
 import { turnIn } from '@server/generator/characters/fitted'
-import type { HairStyle } from '@server/generator/characters/person'
 import type { Appearance } from '@server/generator/faces/appearance'
 import { place } from '@server/generator/faces/landmarks'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
@@ -7,6 +6,10 @@ import type { Groom } from '@server/generator/heads/groom'
 import type { Sculpture } from '@server/generator/heads/sculpture'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
+
+type HairStyle =
+  | ('bald' | 'shaved' | 'fade' | 'crop' | 'side' | 'quiff' | 'pixie' | 'set')
+  | ('afro' | 'puff' | 'curls' | 'curly' | 'wavy' | 'bob' | 'mane' | 'fringe' | 'long' | 'bun' | 'knot')
 
 /** Hair as friends would describe it. */
 export interface HairForm {
@@ -148,7 +151,6 @@ export function groomOf(form: HairForm, head: Sculpture): Groom {
   if (style === 'curls') return { ...usual, top: 3.2 + 2 * tall, sides: 2.2 + tall }
   if (style === 'quiff')
     return { ...usual, top: 4 + 2 * tall, comb: [mix(1, 0.3, tall), 0.3 + tall, 0.1], lift: 1.2 + 1.3 * tall }
-  if (style === 'swept') return { ...usual, top: 5, comb: [0.5, 0.4, -0.7], lift: 1.2 }
   return style === 'side' ? usual : { ...usual, top: 3, sides: 1.6, comb: [0.35, -0.1, 1], lift: 0.8 }
 }
 

@@ -1,4 +1,4 @@
-import { headwear } from '@server/generator/characters/extras'
+import { beanie } from '@server/generator/characters/extras'
 import { lightOf } from '@server/generator/characters/growth'
 import { hatMeshes } from '@server/generator/characters/hats'
 import type { OwnHair } from '@server/generator/characters/ownHair'
@@ -26,7 +26,7 @@ export function hatOn(
   if (!own.hat) return []
   // A cap seen from the side can't be copied to the front.
   if (!isAside) return copiedHat(own.hat, into, under)
-  return headwear('beanie', lightOf(colour), lightOf(scaled(colour, 0.6)))
+  return beanie(lightOf(colour), lightOf(scaled(colour, 0.6)))
 }
 
 /** What is as green as the trees around it hangs from one of them. */

@@ -1,5 +1,4 @@
-import { bands } from '@server/generator/characters/hair'
-import type { Strand } from '@server/generator/characters/strands'
+import { bands, type Strand } from '@server/generator/characters/strands'
 import { bundles, type HairTone, strandsOf, withoutKinks } from '@server/generator/heads/groom'
 import { randomFrom } from '@server/generator/pixels/random'
 import type { Mesh } from '@server/generator/render/mesh'

@@ -1,5 +1,5 @@
 import { costumed } from '@server/generator/characters/costumes'
-import { headwear, tiara } from '@server/generator/characters/extras'
+import { beanie, headphones, tiara, wreath } from '@server/generator/characters/extras'
 import { headMesh } from '@server/generator/characters/head'
 import { skull } from '@server/generator/characters/skull'
 import { solid } from '@server/generator/characters/surfaces'
@@ -49,14 +49,14 @@ const wardrobe = {
   crown: { make: (colour) => ofCostume('king', colour), colour: '#8e1b2e', close: 0.88 },
   tiara: { make: (colour) => tiara(hex('#e9e4dc'), colour), colour: '#5f9be8' },
   wreath: {
-    make: (colour) => headwear('flowers', colour, hex('#f0a020')),
+    make: (colour) => wreath([colour, hex('#f0a020'), [0.85, 0.82, 0.75]]),
     colour: '#e8402f',
     close: 0.88,
   },
-  headphones: { make: (colour) => headwear('headphones', colour, hex('#24324a')), colour: '#f2b134', close: 0.88 },
+  headphones: { make: (colour) => headphones(colour, hex('#24324a')), colour: '#f2b134', close: 0.88 },
   santa: { make: (colour) => ofCostume('santa', colour), colour: '#b81f24', covers: true },
   beanie: {
-    make: (colour) => headwear('beanie', colour, hex('#f4efe6')),
+    make: (colour) => beanie(colour, hex('#f4efe6')),
     colour: '#c8302a',
     covers: true,
   },
@@ -159,7 +159,7 @@ export function shotBeside(
   const { up, span } = view
   const dummy = solid([0.5, 0.33, 0.24])
   const head = [
-    headMesh({ points: placesOn(pose, face.landmarks) }, dummy),
+    headMesh(placesOn(pose, face.landmarks), dummy),
     moved(ball(skull.centre, times(skull.radii, 0.99), dummy), hairAt, true),
   ].map((mesh) => moved(mesh, (place) => toPhoto(pose, place), true))
   const side = Math.round(span * pose.scale)

@@ -26,12 +26,10 @@ export interface Turn {
 }
 
 /** A rigid movement and its way back. */
-export interface Pose {
+interface Pose {
   to(place: Vec): Vec
   back(place: Vec): Vec
 }
-
-export const still: Pose = { to: (place) => place, back: (place) => place }
 
 /** Turns around a pivot, then shifts. */
 export function posed({ yaw, pitch, roll }: Turn, pivot: Vec, shift: Vec = [0, 0, 0]): Pose {
