@@ -2,11 +2,27 @@ import type { Build } from '@server/generator/characters/body'
 import { type Dress, sewingKit, type Tailor } from '@server/generator/characters/costumes/kit'
 import { legends } from '@server/generator/characters/costumes/legends'
 import { wardrobe } from '@server/generator/characters/costumes/wardrobe'
-import type { Light } from '@server/generator/render/colour'
+import { hex, type Light } from '@server/generator/render/colour'
 
 const tailors = { ...legends, ...wardrobe }
-export type Costume = keyof typeof tailors
+export type Role = keyof typeof tailors
 
-/** The costume in a main and a second colour. */
-export const costumed = (costume: Costume, main: Light, second: Light, build: Build, seed: number): Promise<Dress> =>
-  (tailors[costume] as Tailor)(sewingKit(main, second, build, seed))
+const colours: Record<Role, readonly [main: string, second: string]> = {
+  king: ['#8e1b2e', '#3a1f5c'],
+  queen: ['#27418f', '#d9c2e8'],
+  knight: ['#9aa3ad', '#8e1b2e'],
+  wizard: ['#34308a', '#d9d2f0'],
+  hero: ['#1f4fb0', '#c3202f'],
+  pirate: ['#7a1f25', '#ffffff'],
+  viking: ['#5b4630', '#ffffff'],
+  astronaut: ['#eceae4', '#e8792b'],
+  chef: ['#c3202f', '#ffffff'],
+  cowboy: ['#3f6fa8', '#c3202f'],
+  doctor: ['#5fa8b8', '#ffffff'],
+}
+
+/** What somebody in this role wears; another main colour can be asked for. */
+export function costumed(role: Role, build: Build, seed: number, main?: Light): Promise<Dress> {
+  const [own, second] = colours[role]
+  return (tailors[role] as Tailor)(sewingKit(main ?? hex(own), hex(second), build, seed))
+}

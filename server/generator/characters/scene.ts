@@ -15,6 +15,8 @@ interface CharacterScene {
   colours: readonly [light: string, shade: string]
   /** Stands behind them instead of a soft wall. */
   ground?: Picture
+  /** Where the picture ends below: further down it shows more of the clothes. */
+  low?: number
   seed?: number
 }
 
@@ -31,8 +33,7 @@ export function reachOf(meshes: readonly Mesh[], from = Number.NEGATIVE_INFINITY
 }
 
 /** Heads as large as their hair and hats allow; the busts end below the lower edge. */
-function cameraFor(meshes: readonly Mesh[], isPair: boolean, width: number, height: number): Camera {
-  const low = isPair ? -29 : -21.5
+function cameraFor(meshes: readonly Mesh[], isPair: boolean, width: number, height: number, low: number): Camera {
   const [wide, high] = reachOf(meshes, -9)
   const opening = Math.max(38, high + 3 - low, (isPair ? 46 : Math.min(36, wide * 2.1)) * (height / width))
   return portraitCamera(41 / opening, [0, low + opening / 2 + 1.6, 0])
@@ -42,13 +43,18 @@ function cameraFor(meshes: readonly Mesh[], isPair: boolean, width: number, heig
 export function pictureOf(busts: readonly (readonly Mesh[])[], scene: CharacterScene): Picture {
   const { width, height, colours, seed = 1 } = scene
   const isPair = busts.length > 1
+  const low = scene.low ?? (isPair ? -29 : -21.5)
   const meshes = busts.flatMap((parts, index) =>
     isPair
       ? parts.map((mesh) => moved(mesh, (place) => plus(place, [index ? 11.5 : -11.5, 0, index ? 0 : -4]), true))
       : parts,
   )
   const shot = photographed(
-    { meshes, camera: cameraFor(meshes, isPair, width, height), lamps: lampsOf([hex(colours[0]), hex(colours[1])]) },
+    {
+      meshes,
+      camera: cameraFor(meshes, isPair, width, height, low),
+      lamps: lampsOf([hex(colours[0]), hex(colours[1])]),
+    },
     width,
     height,
   )

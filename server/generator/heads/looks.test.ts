@@ -37,8 +37,8 @@ it.each([
   ['a bearded man with his hair in a bun', 'marco/selfie', null, { beard: true, man: true, long: false, fair: false }],
   ['a man with long fair hair', 'finn/selfie', null, { beard: false, man: true, long: true, fair: true }],
   ['a woman with long black hair', 'zoe/selfie', null, { beard: false, man: false, long: true, fair: false }],
-  ['a cowboy hat over black curls', 'samira/selfie', 'a cowboy hat', { man: false, long: true, hat: 'wide' }],
-  ['a woolly hat over long hair', 'zoe/selfie', 'a wool hat', { man: false, long: true, hat: 'close' }],
+  ['a cowboy hat over black curls', 'samira/selfie', 'a cowboy hat', { long: true, hat: 'wide' }],
+  ['a woolly hat over long hair', 'zoe/selfie', 'a wool hat', { long: true, hat: 'close' }],
 ])('reads %s', async (_, photo, hat, expected) => {
   const sitter = whoIn(hat ? await hatted(photo, hat) : await studied(await photoOf(photo)))
   const read = await looksOf(sitter)

@@ -1,10 +1,12 @@
 import { type Build, skinBody } from '@server/generator/characters/body'
 import { dressed } from '@server/generator/characters/clothes'
+import { costumed, type Role } from '@server/generator/characters/costumes'
 import { pictureOf } from '@server/generator/characters/scene'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { dressOf } from '@server/generator/figures/dress'
 import { ageOf, headOf, skinLight } from '@server/generator/heads/head'
-import { looksOf } from '@server/generator/heads/looks'
+import { type Looks, looksOf } from '@server/generator/heads/looks'
+import { looked } from '@server/generator/looks/looks'
 import { type Picture, planesOf } from '@server/generator/pixels/picture'
 import { placeFor } from '@server/generator/portraits/place'
 import type { PortraitStyle } from '@server/generator/portraits/style'
@@ -22,24 +24,36 @@ export async function charactersOf(
 ): Promise<Picture> {
   const { width, height } = size
   const busts = []
-  for (const sitter of sitters) busts.push(await bustOf(sitter, seed))
+  for (const sitter of sitters) busts.push(await bustOf(sitter, seed, style.role))
   const { ground } = await placeFor(style, width, height, seed)
-  return pictureOf(busts, { width, height, ground, colours: coloursOf(ground), seed })
+  const picture = pictureOf(busts, { width, height, ground, colours: coloursOf(ground), seed, low: style.role && -28 })
+  return style.look ? looked(picture, style.look, seed) : picture
 }
 
-/** In the clothes of the photo. */
-async function bustOf(sitter: KnownPerson, seed: number): Promise<Mesh[]> {
+/** In the clothes of the photo, or in those of a role. */
+async function bustOf(sitter: KnownPerson, seed: number, role?: Role): Promise<Mesh[]> {
   const looks = await looksOf(sitter)
   const { isMan, colours } = looks
   const strong = isMan ? 0.9 : 0.06
   const build: Build = { scale: 0.74 + 0.08 * strong, shoulders: 0.94 + 0.1 * strong, neck: 0.98 + 0.14 * strong }
-  const { outfit, clothes } = await dressOf(sitter, looks, seed)
-  const [main, second] = clothes.map(hex) as [Light, Light]
-  const { head, meshes } = headOf(looks, { age: ageOf(looks), soft: !isMan, hat: 'own', ahead: [0, 0, 1], seed })
+  const costume = role && (await costumed(role, build, seed))
+  const hat = !costume ? 'own' : costume.covers ? 'other' : 'none'
+  const { head, meshes } = headOf(looks, { age: ageOf(looks), soft: !isMan, hat, ahead: [0, 0, 1], seed })
   // A short face brings the shoulders nearer, or the neck would look long.
   const nearer = 0.9 * clamp(head.chin + 8.7, 0, 3)
-  const body = [skinBody(skinLight(colours.skin), build), ...(await dressed(outfit, main, second, build, seed))]
-  return [...meshes, ...body.map((mesh) => moved(mesh, (place) => plus(place, [0, nearer, 0]), true))]
+  const clothes = costume?.body ?? (await ownClothes(sitter, looks, build, seed))
+  const body = [skinBody(skinLight(colours.skin), build), ...clothes]
+  return [
+    ...meshes,
+    ...(costume?.head ?? []),
+    ...body.map((mesh) => moved(mesh, (place) => plus(place, [0, nearer, 0]), true)),
+  ]
+}
+
+async function ownClothes(sitter: KnownPerson, looks: Looks, build: Build, seed: number): Promise<Mesh[]> {
+  const { outfit, clothes } = await dressOf(sitter, looks, seed)
+  const [main, second] = clothes.map(hex) as [Light, Light]
+  return dressed(outfit, main, second, build, seed)
 }
 
 /** The light of the upper half and of the lower half. */

@@ -6,12 +6,11 @@ import { mixed, scaled } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture, mapPlanes, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { pick, type Random, randomFrom } from '@server/generator/pixels/random'
 import { blurred, merged } from '@server/generator/pixels/values'
-import { dressedAs, hasHat, hidesHair } from '@server/generator/portraits/costume'
 import { dotted, type FilmStock, filmed, rayed } from '@server/generator/portraits/finishes'
 import { evened, litBy, type SceneLight } from '@server/generator/portraits/light'
 import { pairFor } from '@server/generator/portraits/pair'
 import { placeFor } from '@server/generator/portraits/place'
-import { cutSides, type Sitter } from '@server/generator/portraits/sitter'
+import type { Sitter } from '@server/generator/portraits/sitter'
 import { bodyBelow, gathered, type Stand } from '@server/generator/portraits/standing'
 import type { PortraitStyle } from '@server/generator/portraits/style'
 import { coversHair, isEyeWear, isTall, keepsOwn, wearing } from '@server/generator/portraits/worn'
@@ -33,18 +32,16 @@ export async function portraitOf(
   { width, height }: { width: number; height: number },
   seed: number,
 ): Promise<Picture> {
-  const { scene, light, colours, role } = style
+  const { scene, light, colours } = style
   const worn = style.worn && sitters.every((sitter) => keepsOwn(style.worn!, sitter)) ? undefined : style.worn
   // Prints forgive poor photos: they are what comes when nothing else is asked for.
-  const look = style.look ?? (scene || light || role ? 'cinema' : 'pop')
-  const roomAbove = role ? hasHat(role) : worn && isTall(worn)
+  const look = style.look ?? (scene || light ? 'cinema' : 'pop')
+  const roomAbove = worn && isTall(worn)
   // Whose photo ends soon below the chin can only stand in front.
   const inOrder = sitters.length > 1 ? sitters.toSorted((one, other) => bodyBelow(one) - bodyBelow(other)) : sitters
-  const hatted = role ? hidesHair(role) : worn && coversHair(worn)
+  const hatted = worn && coversHair(worn)
   const shown = inOrder.map((sitter) => {
-    const { hair, picture, face, wears } = sitter
-    // A costume goes on where the photo ends; only long hair does not.
-    const cut = role ? cutSides(hair, picture.width, picture.height, face) : sitter.cut
+    const { cut, wears } = sitter
     return { ...sitter, cut: hatted && !wears.hat ? { ...cut, top: false } : cut }
   })
   const stands = shown.length > 1 ? pairFor(shown, width, height, roomAbove) : [roomAbove ? underHat : alone]
@@ -54,8 +51,7 @@ export async function portraitOf(
     const pictures: Picture[] = []
     for (const person of people) {
       const picture = drawn(person)
-      if (role) pictures.push(await dressedAs(picture, person, role, lamps))
-      else pictures.push(worn ? await wearing(picture, person, worn, lamps) : picture)
+      pictures.push(worn ? await wearing(picture, person, worn, lamps) : picture)
     }
     return together(pictures, people)
   }

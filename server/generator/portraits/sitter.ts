@@ -120,7 +120,7 @@ function overlap(one: Values, other: Values): number {
 }
 
 /** Where the photo ends before the person does, or a part of them. */
-export function cutSides(alpha: Values, width: number, height: number, face: FaceStudy): Sitter['cut'] {
+function cutSides(alpha: Values, width: number, height: number, face: FaceStudy): Sitter['cut'] {
   /** How many pixels of the person lie on a line along the edge. */
   const touching = (length: number, place: (step: number) => number) => {
     let count = 0

@@ -18,7 +18,7 @@ describe('the words of a portrait', () => {
   it.each([
     ['pop-art with sunglasses', { look: 'pop', worn: 'sunglasses', light: undefined, scene: undefined }],
     ['on film with cat-glasses, neon light, plain black studio', { look: 'cinema', worn: 'cat', light: 'neon' }],
-    ['as a king, plain gold studio', { kind: 'portrait', role: 'king', worn: undefined }],
+    ['as a king, plain gold studio', { kind: 'character', role: 'king', worn: undefined }],
     ['character in a forest', { kind: 'character', role: undefined }],
     ['astronaut', { role: 'astronaut', scene: { place: 'space' } }],
     ['a pirate in a forest', { role: 'pirate', scene: { place: 'forest' } }],

@@ -1,4 +1,4 @@
-import type { Costume } from '@server/generator/characters/costumes'
+import type { Role } from '@server/generator/characters/costumes'
 import type { Look } from '@server/generator/looks/looks'
 import type { LightName } from '@server/generator/people/lighting'
 import type { Colour } from '@server/generator/pixels/picture'
@@ -49,11 +49,14 @@ const roles = {
   chef: 'chef cook',
   cowboy: 'cowboy cowgirl',
   doctor: 'doctor nurse',
-} satisfies Partial<Record<Costume, string>>
-export type Role = keyof typeof roles
+} satisfies Record<Role, string>
 
-/** Where each of them is met, when no place is asked for; a king and a doctor stand before a plain wall. */
-const homes: Partial<Record<Role, string>> = {
+/** Where each of them is met, when no place is asked for. */
+const homes: Record<Role, string> = {
+  king: 'plain crimson studio',
+  queen: 'plain violet studio',
+  doctor: 'plain turquoise studio',
+  chef: 'plain orange studio',
   knight: 'mountains at dawn',
   wizard: 'forest at night',
   hero: 'city by day',
@@ -70,15 +73,16 @@ export function portraitStyle(wish: Wish, variant = 0): PortraitStyle {
   const look = wish.find(looks)
   const isPlaced = wish.find(places) !== undefined
   const home = role && !isPlaced && !wish.colours.length ? homes[role] : undefined
-  const plan = planScene(home ? readWish(home) : wish, variant)
+  const around = home ? readWish(home) : wish
+  const plan = planScene(around, variant)
   const lamps = wish.has('light', 'lit', 'lighting') || look === 'neon'
   return {
-    kind: wish.has('character') && !role ? 'character' : 'portrait',
+    kind: wish.has('character') || role ? 'character' : 'portrait',
     look,
     worn,
     role,
     light: lamps ? wish.find(lights) : undefined,
     scene: isPlaced || home ? (plan.place === 'studio' ? 'studio' : plan) : undefined,
-    colours: wish.colours,
+    colours: around.colours,
   }
 }

@@ -1,4 +1,6 @@
 import { costumed } from '@server/generator/characters/costumes'
+import { santaHat } from '@server/generator/characters/costumes/legends'
+import { graduationCap } from '@server/generator/characters/costumes/wardrobe'
 import { beanie, headphones, tiara, wreath } from '@server/generator/characters/extras'
 import { headMesh } from '@server/generator/characters/head'
 import { skull } from '@server/generator/characters/skull'
@@ -32,10 +34,8 @@ interface Thing {
   close?: number
 }
 
-const ofCostume = async (
-  name: 'king' | 'santa' | 'wizard' | 'witch' | 'graduate' | 'cowboy' | 'pirate',
-  colour: Light,
-) => (await costumed(name, colour, hex('#f3ede2'), { scale: 0.8, shoulders: 1, neck: 1 }, 3)).head
+const ofCostume = async (role: 'king' | 'wizard' | 'cowboy' | 'pirate', colour: Light) =>
+  (await costumed(role, { scale: 0.8, shoulders: 1, neck: 1 }, 3, colour)).head
 
 const eyeWear = {
   sunglasses: { frame: 'aviator', colour: [0.72, 0.6, 0.36], lens: [0.07, 0.07, 0.09] },
@@ -54,14 +54,14 @@ const wardrobe = {
     close: 0.88,
   },
   headphones: { make: (colour) => headphones(colour, hex('#24324a')), colour: '#f2b134', close: 0.88 },
-  santa: { make: (colour) => ofCostume('santa', colour), colour: '#b81f24', covers: true },
+  santa: { make: santaHat, colour: '#b81f24', covers: true },
   beanie: {
     make: (colour) => beanie(colour, hex('#f4efe6')),
     colour: '#c8302a',
     covers: true,
   },
   wizard: { make: (colour) => ofCostume('wizard', colour), colour: '#34308a', covers: true },
-  graduate: { make: (colour) => ofCostume('graduate', colour), colour: '#1b2440', covers: true },
+  graduate: { make: (colour) => graduationCap(colour, hex('#f3ede2')), colour: '#1b2440', covers: true },
   cowboy: { make: (colour) => ofCostume('cowboy', colour), colour: '#7a5233', covers: true },
   pirate: { make: (colour) => ofCostume('pirate', colour), colour: '#2a2326', covers: true },
 } satisfies Record<string, Thing>

@@ -1,8 +1,9 @@
 import { type Build, type Cloth, clothBody, roll } from '@server/generator/characters/body'
 import { solid } from '@server/generator/characters/surfaces'
 import { noiseFrom } from '@server/generator/pixels/random'
-import { css, hex, type Light, scaled } from '@server/generator/render/colour'
-import { ball, type Mesh, type Spot, type Surface, sheet } from '@server/generator/render/mesh'
+import { css, hex, type Light, lightOfSignal, scaled } from '@server/generator/render/colour'
+import { ball, type Mesh, type Spot, type Surface, sheet, tube } from '@server/generator/render/mesh'
+import { texture } from '@server/generator/render/texture'
 import type { Vec } from '@server/generator/render/vector'
 import { mix, smoothStep } from '@/platform/numbers'
 
@@ -25,7 +26,36 @@ export const fur = (colour: Light): Surface =>
     spot.green *= shade
     spot.blue *= shade
   })
-export const metal = (colour: Light) => solid(scaled(colour, 0.8), 0.7, 16)
+/** White fur with small black tails. */
+export const ermine = (colour: Light): Surface => {
+  const hairs = fur(colour)
+  return {
+    paint(spot) {
+      hairs.paint(spot)
+      const [across, down] = [spot.x * 0.42, (spot.y - Math.abs(spot.x) * 0.25) * 0.42]
+      const row = Math.floor(down)
+      const [x, y] = [((((across + (row % 2) * 0.5) % 1) + 1) % 1) - 0.5, down - row - 0.5]
+      if (Math.hypot(x * 2.6, y) < 0.26 - y * 0.14) spot.red = spot.green = spot.blue = 0.015
+    },
+  }
+}
+
+/** Polished metal: it shows a bright sky, a dark horizon and the warm ground in front of it, bent by its own form. */
+export const metal = (colour: Light, bumps?: (spot: Spot) => void): Surface =>
+  solid(colour, 0.5, 40, (spot) => {
+    bumps?.(spot)
+    const size = Math.hypot(spot.nx, spot.ny, spot.nz) || 1
+    const [ny, nz] = [spot.ny / size, spot.nz / size]
+    const up = 2 * ny * nz
+    const ahead = 2 * nz * nz - 1
+    const sky = smoothStep(up, -0.02, 0.35) * mix(1, 0.7, smoothStep(up, 0.35, 1))
+    const ground = smoothStep(up, -0.1, -0.6) * 0.5
+    const lamp = Math.exp(-(((up - 0.5) / 0.14) ** 2)) * 0.5 * smoothStep(ahead, -0.4, 0.4)
+    const light = 0.3 + sky * 0.85 + ground + lamp
+    spot.red *= light * (1 + 0.15 * ground)
+    spot.green *= light
+    spot.blue *= light * (1 - 0.1 * ground + 0.06 * sky)
+  })
 export const folds = (spot: Spot) => {
   spot.nx += (noise(spot.u * 30, spot.v * 4) - 0.5) * 0.7
 }
@@ -50,18 +80,43 @@ export function cone(colour: Light, high: number, bend: number, wide = 1): Mesh 
   )
 }
 
-export const brim = (colour: Light, from: number, to: number, curl: (turn: number) => number, high = 8.6): Mesh =>
-  sheet(
-    96,
-    8,
-    (u, v) => {
-      const turn = u * 2 * Math.PI
-      const size = mix(from, to, v)
-      return [Math.sin(turn) * 8.6 * size, high + curl(turn) * v * v, Math.cos(turn) * 9.6 * size - 4.4]
-    },
-    solid(colour, 0.02, 10),
-    true,
+/** The flat part of a hat, whose rim is rolled in the given colour. */
+export function brim(
+  colour: Light,
+  from: number,
+  to: number,
+  curl: (turn: number) => number,
+  high = 8.6,
+  rim = colour,
+): Mesh[] {
+  const at = (turn: number, share: number): Vec => {
+    const size = mix(from, to, share)
+    return [Math.sin(turn) * 8.6 * size, high + curl(turn) * share * share, Math.cos(turn) * 9.6 * size - 4.4]
+  }
+  const edge = Array.from({ length: 97 }, (_, index) => at((index / 96) * 2 * Math.PI, 1))
+  return [
+    sheet(96, 8, (u, v) => at(u * 2 * Math.PI, v), solid(colour, 0.02, 10), true),
+    tube(edge, () => 0.4, solid(rim, 0.2, 16), 10, true),
+  ]
+}
+
+/** A drawing of 100 by 100 on a small patch that faces the viewer. */
+export async function badge(drawing: string, [x, y, z]: Vec, size: number): Promise<Mesh> {
+  const side = 200
+  const picture = await texture(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}" viewBox="0 0 100 100">${drawing}</svg>`,
   )
+  const at = (u: number, v: number) => (Math.floor(v * (side - 1)) * side + Math.floor(u * (side - 1))) * 4
+  return sheet(12, 12, (u, v) => [x + (u - 0.5) * size, y - (v - 0.5) * size, z + 0.7 * Math.cos((u - 0.5) * 2)], {
+    cut: (u, v) => picture[at(u, v) + 3]! < 128,
+    paint(spot) {
+      const index = at(spot.u, spot.v)
+      spot.red = lightOfSignal(picture[index]!)
+      spot.green = lightOfSignal(picture[index + 1]!)
+      spot.blue = lightOfSignal(picture[index + 2]!)
+    },
+  })
+}
 
 /** A ring of points on the head, every second one higher. */
 export function crown(colour: Light, gem: Light, points: number, high: number, only = 1): Mesh[] {
@@ -94,11 +149,18 @@ export function crown(colour: Light, gem: Light, points: number, high: number, o
 
 /** What every costume is sewn with, in its main and its second colour. */
 export function sewingKit(main: Light, second: Light, build: Build, seed: number) {
-  const body = (drawing: string, more: Partial<Cloth> = {}) => clothBody({ folds: 0.6, drawing, ...more }, build, seed)
+  // A crease on each side parts the arms from the chest.
+  const arms = [60, 420].map(
+    (x) =>
+      `<path d="M${x} 118C${x + (240 - x) * 0.16} 170 ${x + (240 - x) * 0.2} 240 ${x + (240 - x) * 0.18} 400" fill="none" stroke="#000" stroke-width="9" stroke-linecap="round" opacity=".28" filter="url(#soft)"/>`,
+  )
+  const soft = '<filter id="soft" x="-50%" width="200%"><feGaussianBlur stdDeviation="4"/></filter>'
+  const body = (drawing: string, more: Partial<Cloth> = {}) =>
+    clothBody({ folds: 0.6, drawing: `${drawing}${soft}${arms.join('')}`, ...more }, build, seed)
   const [a, b] = [css(main), css(second)]
   const dark = css(scaled(main, 0.5))
   const white = hex('#f1ece4')
-  const gold = hex('#d9a13c')
+  const gold = hex('#e2ad45')
   const full = (color: string) => `<rect x="-10" y="-40" width="500" height="450" fill="${color}"/>`
   const vee = (depth: number, wide: number, color: string) =>
     `<path d="M-10 400V-40H${240 - wide}L240 ${depth}L${240 + wide} -40H490V400z" fill="${color}"/>`
