@@ -85,7 +85,10 @@ function shareBeyond(gain: number, least: number, most: number): number {
   return gain < least ? (least - gain) / (1 - gain) : 0
 }
 
-/** A teal wall stays teal: where a strong colour would turn into another one it only gets its light. */
+/**
+ * A teal wall stays teal and a white one white: where a colour would turn into another one, or get much stronger, it only
+ * gets its light.
+ */
 function withTrueColours({ side, matrices }: LightField, picture: Picture): LightField {
   const planes = planesOf(picture).map((plane) => reducedValues(plane, picture.width, picture.height, side, side))
   const [drift, gain] = [new Float32Array(side * side), new Float32Array(side * side)]
@@ -98,7 +101,9 @@ function withTrueColours({ side, matrices }: LightField, picture: Picture): Ligh
     const [light, light2] = [lightIn(r, g, b), lightIn(r2, g2, b2)]
     const [x, y, x2, y2] = [r - light, b - light, r2 - light2, b2 - light2]
     const alike = (x * x2 + y * y2) / (Math.hypot(x, y) * Math.hypot(x2, y2) + 1e-5)
-    drift[at] = smoothStep(1 - alike, 0.01, 0.06) * smoothStep(Math.hypot(x, y) / light, 0.25, 0.6)
+    const [strength, strength2] = [Math.hypot(x, y) / light, Math.hypot(x2, y2) / light2]
+    const turned = smoothStep(1 - alike, 0.01, 0.06) * smoothStep(strength, 0.25, 0.6)
+    drift[at] = Math.max(turned, smoothStep(strength2 - strength * 1.12, 0, 0.04))
     gain[at] = light2 / light
   }
   const share = blurred(drift, side, side, 2)

@@ -1,9 +1,18 @@
-import { sharpened as steady } from '@server/generator/models/photos'
+import { cleaned, sharpened as steady } from '@server/generator/models/photos'
 import { tones, untoned } from '@server/generator/pixels/colour'
-import { fromPixels, mapPlanes, type Picture, resized, toPixels, type Values } from '@server/generator/pixels/picture'
-import { blurred, guided, luminanceOf } from '@server/generator/pixels/values'
+import {
+  fromPixels,
+  mapPlanes,
+  type Picture,
+  planesOf,
+  resized,
+  toPixels,
+  type Values,
+} from '@server/generator/pixels/picture'
+import { blurred, guided, luminanceOf, stretchedValues } from '@server/generator/pixels/values'
 import { withBetterLight } from '@server/generator/repair/betterLight'
 import { twiceAsLarge } from '@server/generator/repair/clearer'
+import { focused, softnessOf } from '@server/generator/repair/focus'
 import { reduced } from '@/engine/vision/sampling'
 import type { Pixels } from '@/platform/codec'
 import type { Watch } from '@/platform/errors'
@@ -11,23 +20,51 @@ import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** Up to this size photos are looked at closely. Larger ones show enough as they are, and would take minutes. */
 const mostClose = 1_500_000
-/** Below this, even the hardest edges of a photo are soft. */
-const shaken = 0.41
 /** A shaken photo shows no more than this. */
 const mostShaken = 700_000
+/** Of noise this much hides what a photo shows. */
+const noisy = 0.0055
+/** Noise is taken from so many pixels; a larger photo gets what changed there. */
+const mostClean = 1_100_000
 /** So many rows of a photo are sharpened at once: as planes a large one would take gigabytes. */
 const stripRows = 256
 
 /** Clearer, sharper and in better light; small photos also grow up to `factor` times. Nothing is invented. */
 export async function enhanced(photo: Pixels, factor = 1, watch?: Watch): Promise<Pixels> {
-  const isSmall = sizeOf(photo) <= mostClose
-  const seen = fromPixels(withMost(photo, mostClose))
-  const isShaken = crispnessOf(luminanceOf(seen), seen.width, seen.height) < shaken
-  const isClose = isSmall || isShaken
-  const clear = isClose ? await seenClosely(photo, isShaken, isSmall ? factor : 1, watch) : photo
-  const better = await withBetterLight(clear)
+  // Light shows the noise that the dark hid.
+  const lit = await withBetterLight(photo)
   watch?.signal?.throwIfAborted()
-  return isClose ? sharpenedInStrips(better, better.width / photo.width, 0.3) : sharpenedInStrips(better, 1, 0.45)
+  const clean = await withoutNoise(lit, watch)
+  const isSmall = sizeOf(photo) <= mostClose
+  const softness = softnessOf(fromPixels(withMost(clean, mostClose)))
+  const sharp = isSmall && softness.spread ? toPixels(focused(fromPixels(clean), softness.spread)) : clean
+  // What is noisy tells nothing more from close by.
+  const isClose = (isSmall && (clean === lit || factor > 1)) || softness.isShaken
+  if (!isClose) return sharpenedInStrips(sharp, 1, 0.45)
+  const close = await seenClosely(sharp, softness.isShaken, isSmall ? factor : 1, watch)
+  return sharpenedInStrips(close, close.width / photo.width, 0.3)
+}
+
+/** Photos taken in the dark lose their noise; all others come back as they are. */
+async function withoutNoise(photo: Pixels, watch?: Watch): Promise<Pixels> {
+  const small = fromPixels(withMost(photo, mostClean))
+  if (noiseOf(luminanceOf(small), small.width, small.height, 0.05, [0.12, 0.9]) < noisy) return photo
+  const clean = await cleaned(small, watch)
+  if (small.width === photo.width) return toPixels(clean)
+  const { width, height, data } = photo
+  const result = data.slice()
+  for (const [channel, plane] of planesOf(clean).entries()) {
+    const before = planesOf(small)[channel]!
+    const change = stretchedValues(
+      plane.map((value, at) => value - before[at]!),
+      small.width,
+      small.height,
+      width,
+      height,
+    )
+    for (let at = 0; at < change.length; at++) result[at * 4 + channel] = data[at * 4 + channel]! + change[at]! * 255
+  }
+  return { width, height, data: result }
 }
 
 /** The same in the photo's own size. */
@@ -74,31 +111,6 @@ function sharpenedInStrips(photo: Pixels, scale: number, strength: number): Pixe
 }
 
 /**
- * How much of a hard edge's step lies between two neighbouring pixels, at the sharpest places of the picture. A hand shakes
- * in one direction: the softest one counts.
- */
-export function crispnessOf(light: Values, width: number, height: number): number {
-  const every = Math.max(1, Math.round(Math.sqrt(light.length / 250_000)))
-  const along = (step: number): number => {
-    const found: number[] = []
-    for (let y = 4; y < height - 4; y += every) {
-      for (let x = 4; x < width - 4; x += every) {
-        const at = y * width + x
-        const whole = Math.abs(light[at + 4 * step]! - light[at - 3 * step]!)
-        if (whole < 0.25) continue
-        let steepest = 0
-        for (let part = -3; part < 4; part++)
-          steepest = Math.max(steepest, Math.abs(light[at + (part + 1) * step]! - light[at + part * step]!))
-        found.push(steepest / whole)
-      }
-    }
-    // A picture without hard edges, such as fog, is soft on purpose.
-    return found.length < 100 ? 1 : found.sort((one, other) => one - other)[Math.floor(found.length * 0.9)]!
-  }
-  return Math.min(...[1, width, width + 1, width - 1].map(along))
-}
-
-/**
  * A small picture several times as large. What compression left behind would grow into squares and worms, so it is
  * smoothed away first, and edges get back only a part of their sharpness.
  */
@@ -129,12 +141,23 @@ export function denoised(picture: Picture, strength: number): Picture {
   return { ...picture, ...untoned(kept, calm(warm), calm(rose)) }
 }
 
-/** The spread of the finest differences in the evenest parts, which only noise can explain. */
-export function noiseOf(light: Values, width: number, height: number): number {
+/**
+ * The spread of the finest differences in the evenest parts, which only noise can explain. `between` leaves out what is too
+ * dark or too bright to have any.
+ */
+export function noiseOf(
+  light: Values,
+  width: number,
+  height: number,
+  evenest = 0.25,
+  between: readonly [number, number] = [0, 1],
+): number {
   const found: number[] = []
   const step = Math.max(8, Math.floor(Math.sqrt((width * height) / 4000)))
   for (let y = 1; y < height - 9; y += step) {
     for (let x = 1; x < width - 9; x += step) {
+      const middle = light[(y + 4) * width + x + 4]!
+      if (middle < between[0] || middle > between[1]) continue
       let sum = 0
       for (let row = 0; row < 8; row++) {
         for (let column = 0; column < 8; column++) {
@@ -153,7 +176,7 @@ export function noiseOf(light: Values, width: number, height: number): number {
     }
   }
   found.sort((one, other) => one - other)
-  return ((found[Math.floor(found.length * 0.25)] ?? 0) / 6) * 1.25
+  return ((found[Math.floor(found.length * evenest)] ?? 0) / 6) * 1.25
 }
 
 /** Edges get steeper instead of brighter: no pixel leaves the range of its neighbours, so there are no halos. */

@@ -4,6 +4,7 @@ import { outlinesOf, studied } from '@server/generator/faces/study'
 import {
   emptyPicture,
   fromPixels,
+  mapPlanes,
   openPicture,
   type Picture,
   planesOf,
@@ -11,11 +12,13 @@ import {
   type Values,
   within,
 } from '@server/generator/pixels/picture'
-import { statisticsOf } from '@server/generator/pixels/values'
+import { randomFrom } from '@server/generator/pixels/random'
+import { blurred, statisticsOf } from '@server/generator/pixels/values'
 import { inBetterLight } from '@server/generator/repair/betterLight'
 import { isGrey } from '@server/generator/repair/colourise'
 import { damageOf } from '@server/generator/repair/damage'
-import { crispnessOf, enhanced } from '@server/generator/repair/enhance'
+import { enhanced, noiseOf } from '@server/generator/repair/enhance'
+import { focused, softnessOf } from '@server/generator/repair/focus'
 import { filledIn, without } from '@server/generator/repair/inpaint'
 import { unfaded } from '@server/generator/repair/levels'
 import { outpainted } from '@server/generator/repair/outpaint'
@@ -159,20 +162,39 @@ it.each([
 })
 
 it.each([
-  ['sharp', [0, 0], 0.4, 1],
-  ['soft', [0, 0], 3.5, 0],
-  ['shaken to one side', [9, 0], 0.4, 0],
-] as const)('knows a photo that is %s', (_, [far], soft, expected) => {
-  const boardAt = (x: number, y: number) => Math.tanh((15 - Math.abs(((x + (y > 120 ? 30 : 0)) % 60) - 30)) / soft)
-  const { red } = painted((x, y) => {
+  ['sharp', 0, 0, 'sharp'],
+  ['soft', 0, 2.5, 'out of focus'],
+  ['shaken to one side', 9, 0, 'shaken'],
+] as const)('knows a photo that is %s', (_, far, spread, expected) => {
+  const isBright = (x: number, y: number) => ((x + (y > 120 ? 90 : 60)) % 60 < 30 ? 1 : 0)
+  const board = painted((x, y) => {
     let sum = 0
-    for (let moved = -far; moved <= far; moved++) sum += boardAt(x + moved + 60, y)
-    return 0.5 + (0.4 * sum) / (2 * far + 1)
+    for (let moved = -far; moved <= far; moved++) sum += isBright(x + moved, y)
+    return 0.1 + (0.8 * sum) / (2 * far + 1)
   })
-  expect(crispnessOf(red, width, height) > 0.41 ? 1 : 0).toBe(expected)
+  const softness = softnessOf(mapPlanes(board, (plane) => blurred(plane, width, height, spread)))
+  expect(softness.isShaken ? 'shaken' : softness.spread ? 'out of focus' : 'sharp').toBe(expected)
+})
+
+it('gathers the light of an edge that a lens has spread, and leaves the ground beside it alone', () => {
+  const soft = painted((x) => 0.5 + 0.3 * Math.tanh((x - 180) / 3))
+  const { red } = focused(soft, 2)
+  const row = red.subarray(100 * width, 101 * width)
+  const wide = (values: Values) => values.filter((value) => value > 0.26 && value < 0.74).length
+  expect(wide(row)).toBeLessThan(wide(soft.red.subarray(0, width)) * 0.75)
+  expect(Math.max(...row)).toBeLessThan(0.86)
 })
 
 describe('enhancing', () => {
+  it('takes away the noise that comes to light in a dark photo', async () => {
+    const random = randomFrom(3)
+    const grain = () => (random() + random() + random() - 1.5) * 0.03
+    const night = painted((x, y) => (((x >> 6) + (y >> 6)) % 2 ? 0.24 : 0.1) + grain())
+    const roughness = ({ red }: Picture) => noiseOf(red, width, height, 0.05, [0.12, 0.9])
+    const lit = await inBetterLight(night)
+    expect(roughness(fromPixels(await enhanced(toPixels(night))))).toBeLessThan(roughness(lit) * 0.5)
+  })
+
   it('leaves a plain colour and fog as they are, and gives a faded picture its contrast back', async () => {
     const [plain, fog] = [painted(() => 0.4), painted((x, y) => 0.5 + (x / width) * 0.1 + (y / height) * 0.2)]
     expect([await inBetterLight(plain), await inBetterLight(fog)]).toEqual([plain, fog])
