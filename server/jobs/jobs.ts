@@ -3,23 +3,15 @@ import { rm } from 'node:fs/promises'
 import { freemem } from 'node:os'
 import { extname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import type { Database } from '@server/database'
-import type { Documents } from '@server/documents/documents'
-import type { SignedAddresses } from '@server/files/addresses'
-import { contentTypeOf } from '@server/files/contentTypes'
-import type { FileStore } from '@server/files/fileStore'
-import { userPath } from '@server/files/paths'
-import { blobPath } from '@server/functions/storageFunctions'
-import type { Payment, Wallet } from '@server/functions/wallet'
 import { randomId } from '@server/ids'
+import { type BookNeeds, JobBook, type JobRow } from '@server/jobs/book'
 import { Gate } from '@server/jobs/gate'
-import { type EstimateSeconds, type Generate, GenerationError, type GenerationResult } from '@server/jobs/generator'
+import { type EstimateSeconds, type Generate, GenerationError } from '@server/jobs/generator'
 import type { JobPrice, PriceOfJob } from '@server/jobs/jobPrices'
 import { inputPaths, type JobRequest, readJobRequest } from '@server/jobs/requests'
 import { inTurns, mayBegin, type Waiting } from '@server/jobs/turns'
 import { bytesOfWorker, type Settings } from '@server/settings'
 import { timeOf, type WireMap, wireTime } from '@/platform/cloud/wire'
-import { PlatformError } from '@/platform/errors'
 
 const tickMs = 1000
 /** The app waits for the estimate; a late one is replaced by this. */
@@ -31,24 +23,10 @@ const unknownFilmSeconds = 61
 const stuckMs = 900_000
 /** How long a job whose end cannot be stored waits before the next try. */
 const storeAgainMs = 2000
-const keptResultMs = 30 * 86_400_000
 /** After so long, a film gives its turn to somebody else who waits, and goes on later. */
 const longestTurnMs = 60_000
-/** Of one account, waiting and running. */
-const mostOpen = 50
-/** What the app asks for takes a few kilobytes. */
-const longestRequest = 65_536
 /** The app's clock can be wrong by hours; only a difference this small is the time that the request took. */
 const longestWayMs = 60_000
-
-interface Row {
-  id: string
-  uid: string
-  state: 'waiting' | 'running'
-  received_ms: number
-  interruptions: number
-  charged: string | null
-}
 
 interface Running {
   uid: string
@@ -70,12 +48,7 @@ interface Running {
   price: JobPrice
 }
 
-interface Needs {
-  database: Database
-  documents: Documents
-  files: FileStore
-  addresses: SignedAddresses
-  wallet: Wallet
+interface Needs extends BookNeeds {
   priceOf: PriceOfJob
   generate: Generate
   estimateSeconds: EstimateSeconds
@@ -83,7 +56,6 @@ interface Needs {
     Settings,
     'dataFolder' | 'contentFolder' | 'workers' | 'jobDelaySeconds' | 'estimateDelaySeconds' | 'forcedEnds'
   >
-  notify(uid: string, notice: { title: string; body: string; jobId: string }): void
 }
 
 /**
@@ -92,6 +64,7 @@ interface Needs {
  */
 export class Jobs {
   readonly #needs: Needs
+  readonly #book: JobBook
   readonly #folder: string
   /** Where results were made and others can be made now: folders cost the disk more than files. */
   readonly #emptyFolders: string[] = []
@@ -108,6 +81,7 @@ export class Jobs {
 
   constructor(needs: Needs) {
     this.#needs = needs
+    this.#book = new JobBook(needs)
     this.#folder = join(needs.settings.dataFolder, 'jobs')
     // A generator that outlived its server for a moment may still write there.
     rmSync(this.#folder, { recursive: true, force: true, maxRetries: 5 })
@@ -122,64 +96,36 @@ export class Jobs {
 
   /** Part of the transaction that adds the document; gives the fields to store. */
   accept(uid: string, id: string, sent: WireMap): WireMap {
-    const { database, files } = this.#needs
-    files.requireRoom(uid, 0, 0)
-    const text = JSON.stringify(sent)
-    // Fields of these names end whatever takes their map for a text or a number.
-    if (text.length > longestRequest || /"(toString|valueOf)":/.test(text))
-      throw new PlatformError('invalid-argument', 'This request is too long or malformed')
-    const { open } = database.get<{ open: number }>('SELECT count(*) AS open FROM jobs WHERE uid = ?', uid)!
-    if (open >= mostOpen)
-      throw new PlatformError('resource-exhausted', 'So many jobs of this account are open already: wait for some')
-    const receivedMs = Date.now()
-    const fields = {
-      status: 0,
-      createdAt: timeOf(sent.createdAt) === null ? wireTime(receivedMs) : sent.createdAt!,
-      metadata_in: sent.metadata_in!,
-    }
-    database.run("INSERT INTO jobs (id, uid, state, received_ms) VALUES (?, ?, 'waiting', ?)", id, uid, receivedMs)
-    // The bytes that lie there now are the input: the next job uploads to the same names.
-    for (const [name, path] of Object.entries(inputPaths(fields))) {
-      const file = files.get(safeKey(uid, path))
-      if (file) database.run('INSERT INTO job_inputs (job, name, blob) VALUES (?, ?, ?)', id, name, file.blob)
-    }
-    database.afterCommit(() => this.#begin(id, uid))
+    const fields = this.#book.accept(uid, id, sent)
+    this.#needs.database.afterCommit(() => this.#begin(id, uid))
     return fields
   }
 
   /** Takes up what an earlier process left. Whoever was interrupted twice may be what ends the server. */
   resume(): void {
     const { database, documents } = this.#needs
-    for (const job of database.all<Row>('SELECT * FROM jobs ORDER BY received_ms')) {
+    for (const job of database.all<JobRow>('SELECT * FROM jobs ORDER BY received_ms')) {
       const interruptions = job.interruptions + (job.state === 'running' ? 1 : 0)
       database.transact(() => {
         database.run("UPDATE jobs SET state = 'waiting', interruptions = ? WHERE id = ?", interruptions, job.id)
         documents.patch(`jobs/${job.id}`, { status: 100, updatedAt: wireTime(Date.now()) })
       })
-      if (interruptions >= 2) this.#fail(job.id, 500, 'interrupted')
+      if (interruptions >= 2) this.#book.fail(job.id, 500, 'interrupted')
       else this.#begin(job.id, job.uid)
     }
   }
 
   /** Part of the transaction that merges two accounts. */
   handOver(from: string, to: string): void {
-    const { database, documents } = this.#needs
-    database.run('UPDATE jobs SET uid = ? WHERE uid = ?', to, from)
+    this.#book.handOver(from, to)
     for (const one of [...this.#waiting, ...this.#running.values()]) if (one.uid === from) one.uid = to
-    for (const { path } of database.all<{ path: string }>(
-      "SELECT path FROM documents WHERE collection = 'jobs' AND owner = ?",
-      from,
-    )) {
-      const { metadata_in } = documents.read(path)!
-      documents.patch(path, { metadata_in: { ...(metadata_in as WireMap), user_id: to } })
-    }
   }
 
   /** Ends a job that its person no longer wants, and gives back what it cost. One that has ended stays as it is. */
   cancel(uid: string, id: string): void {
-    if (this.#row(id)?.uid !== uid) return
+    if (this.#book.row(id)?.uid !== uid) return
     this.#waiting = this.#waiting.filter((one) => one.id !== id)
-    this.#fail(id, 499, 'cancelled')
+    this.#book.fail(id, 499, 'cancelled')
     this.#estimated.get(id)?.abort()
     this.#running.get(id)?.abort.abort()
   }
@@ -187,8 +133,8 @@ export class Jobs {
   /** Part of the transaction that deletes an account. */
   cancelOf(uid: string): void {
     const { database } = this.#needs
-    for (const { id } of database.all<Row>('SELECT * FROM jobs WHERE uid = ?', uid)) {
-      this.#forget(id)
+    for (const { id } of database.all<JobRow>('SELECT * FROM jobs WHERE uid = ?', uid)) {
+      this.#book.forget(id)
       database.afterCommit(() => this.#running.get(id)?.abort.abort())
     }
   }
@@ -209,7 +155,7 @@ export class Jobs {
     const { settings, documents } = this.#needs
     const seconds = await this.#estimate(id, uid)
     await delay(settings.estimateDelaySeconds * 1000)
-    const job = this.#closed ? undefined : this.#row(id)
+    const job = this.#closed ? undefined : this.#book.row(id)
     if (!job) return
     const startMs = startOf(job, documents.read(`jobs/${id}`)!)
     this.#waiting.push({ id, uid: job.uid, receivedMs: job.received_ms, startMs, seconds })
@@ -232,7 +178,7 @@ export class Jobs {
       if (isLate) return usual
       const { route, parameters, extension } = readJobRequest(this.#needs.documents.read(`jobs/${id}`)!)
       const looker = { uid, signal: abort.signal }
-      return this.#needs.estimateSeconds({ route, parameters, extension, inputs: this.#inputs(id) }, looker)
+      return this.#needs.estimateSeconds({ route, parameters, extension, inputs: this.#book.inputs(id) }, looker)
     })
     const done = estimate.then(
       () => {},
@@ -336,13 +282,13 @@ export class Jobs {
     this.#running.set(id, running)
     try {
       const request = readJobRequest(document)
-      const inputs = this.#inputs(id)
+      const inputs = this.#book.inputs(id)
       for (const name of Object.keys(inputPaths(document)))
         if (!inputs[name]) throw new GenerationError(404, 'missing_input', `Nothing was uploaded for "${name}"`)
       const price = await this.#needs.priceOf(request, inputs, { uid, signal: abort.signal })
-      if (this.#closed || !this.#row(id)) return
+      if (this.#closed || !this.#book.row(id)) return
       const refusal = database.transact(() => {
-        const refused = this.#charge(id, request, price)
+        const refused = this.#book.charge(id, request, price)
         if (refused) return refused
         database.run("UPDATE jobs SET state = 'running' WHERE id = ?", id)
         documents.patch(`jobs/${id}`, {
@@ -352,10 +298,10 @@ export class Jobs {
         })
         return null
       })
-      if (refusal) return this.#fail(id, 402, refusal)
+      if (refusal) return this.#book.fail(id, 402, refusal)
       if (settings.jobDelaySeconds) await delay(settings.jobDelaySeconds * 1000, undefined, { signal: abort.signal })
       const forced = settings.forcedEnds[request.route]
-      if (forced) return this.#fail(id, forced.status, forced.errorCode)
+      if (forced) return this.#book.fail(id, forced.status, forced.errorCode)
       mkdirSync(outputFolder, { recursive: true })
       running.isFilm = worksOnFilm(request)
       running.price = price
@@ -410,47 +356,10 @@ export class Jobs {
       this.#takeNext()
       const name = `out${extname(file) || `.${request.extension}`}`
       const bytes = await files.adopt(file)
-      this.#finish(id, request, bytes, name, notes, running.price)
+      this.#book.finish(id, request, bytes, name, notes, running.price)
     } finally {
       clearTimeout(running.stuck)
     }
-  }
-
-  #finish(
-    id: string,
-    request: JobRequest,
-    bytes: { blob: string; size: number },
-    name: string,
-    { standIn, missing = [], drawing, cropped }: Omit<GenerationResult, 'file'>,
-    price: JobPrice,
-  ): void {
-    const { database, documents, files, addresses, notify, wallet } = this.#needs
-    database.transact(() => {
-      const job = this.#row(id)
-      if (!job) return files.release(bytes.blob) // the account was deleted meanwhile
-      const type = contentTypeOf(name)
-      const path = `results/${id}/${name}`
-      files.put(blobPath(job.uid, path), bytes, { type, expiresMs: Date.now() + keptResultMs })
-      for (const copy of request.copies) files.put(blobPath(job.uid, copy), bytes, { type })
-      documents.patch(`jobs/${id}`, {
-        status: 200,
-        updatedAt: wireTime(Date.now()),
-        metadata_out: {
-          download_url: addresses.make('get', job.uid, path, keptResultMs / 1000),
-          ...(standIn || missing.length || drawing || cropped ? { stand_in: true } : {}),
-          ...(missing.length ? { missing: [...missing] } : {}),
-          ...(drawing ? { drawing: true } : {}),
-          ...(cropped ? { cropped: true } : {}),
-        },
-      })
-      // Another job that ran meanwhile can have paid for the same.
-      const payment = job.charged && (JSON.parse(job.charged) as Payment)
-      if (payment && price.once) wallet.giveBackMore(payment, this.#stillOwed(job.uid, price).price)
-      for (const { receipt, price: spent } of price.once ?? [])
-        documents.write(receiptPath(job.uid, receipt), { spent })
-      this.#forget(id)
-      if (request.notice) notify(job.uid, { ...request.notice, jobId: id })
-    })
   }
 
   /** A full disk takes no end: the job would hang with its credits taken, so it is tried until there is room. */
@@ -467,70 +376,10 @@ export class Jobs {
 
   #failWith(id: string, error: unknown): void {
     const reason = this.#running.get(id)?.abort.signal.reason ?? error
-    if (this.#closed || !this.#row(id)) return // it waits for the next start, or nobody waits for it
+    if (this.#closed || !this.#book.row(id)) return // it waits for the next start, or nobody waits for it
     const known = reason instanceof GenerationError ? reason : null
     if (!known) console.error(`Job ${id} failed`, error)
-    this.#fail(id, known?.status ?? 500, known?.errorCode ?? 'internal', known?.missing)
-  }
-
-  /** Ends the job without a result and gives back what it cost. */
-  #fail(id: string, status: number, errorCode: string, missing: readonly string[] = []): void {
-    const { database, documents, wallet } = this.#needs
-    database.transact(() => {
-      const job = this.#row(id)
-      if (!job) return
-      const payment = job.charged && (JSON.parse(job.charged) as Payment)
-      // Jobs of an earlier version name no payer.
-      if (payment) wallet.giveBack({ ...payment, payer: payment.payer ?? job.uid })
-      documents.patch(`jobs/${id}`, {
-        status,
-        updatedAt: wireTime(Date.now()),
-        error_code: errorCode,
-        ...(missing.length ? { metadata_out: { missing: [...missing] } } : {}),
-      })
-      this.#forget(id)
-    })
-  }
-
-  /** Takes the price once for each job, however often it is taken. Answers why not. */
-  #charge(id: string, { readPrice, mayBeFree }: JobRequest, whole: JobPrice): string | null {
-    const { database, wallet } = this.#needs
-    const job = this.#row(id)
-    if (!job || job.charged !== null) return null
-    const { price, least } = this.#stillOwed(job.uid, whole)
-    // The button of a free photo may name its price or none.
-    const isFree = mayBeFree && wallet.hasFreePhoto(job.uid)
-    // Nobody pays more than they agreed to.
-    if (!isFree && readPrice < least) return 'price_changed'
-    const payment = wallet.take(job.uid, isFree ? price : Math.min(price, readPrice), isFree)
-    if (!payment) return 'insufficient_credits'
-    database.run('UPDATE jobs SET charged = ? WHERE id = ?', JSON.stringify(payment), id)
-    return null
-  }
-
-  /** A price without the parts that the account has a receipt for. */
-  #stillOwed(uid: string, { price, least, once = [] }: JobPrice): Pick<JobPrice, 'price' | 'least'> {
-    const before = once.filter(({ receipt }) => this.#needs.documents.read(receiptPath(uid, receipt)))
-    const paid = before.reduce((sum, one) => sum + one.price, 0)
-    return { price: price - paid, least: least - paid }
-  }
-
-  #forget(id: string): void {
-    const { database, files } = this.#needs
-    const inputs = database.all<{ blob: string }>('SELECT blob FROM job_inputs WHERE job = ?', id)
-    database.run('DELETE FROM job_inputs WHERE job = ?', id)
-    database.run('DELETE FROM jobs WHERE id = ?', id)
-    files.release(...inputs.map(({ blob }) => blob))
-  }
-
-  #inputs(id: string): Record<string, string> {
-    const { database, files } = this.#needs
-    const rows = database.all<{ name: string; blob: string }>('SELECT name, blob FROM job_inputs WHERE job = ?', id)
-    return Object.fromEntries(rows.map(({ name, blob }) => [name, files.diskPath(blob)]))
-  }
-
-  #row(id: string): Row | undefined {
-    return this.#needs.database.get<Row>('SELECT * FROM jobs WHERE id = ?', id)
+    this.#book.fail(id, known?.status ?? 500, known?.errorCode ?? 'internal', known?.missing)
   }
 
   /** The app computes progress whenever the document changes, so a running job's changes every second. */
@@ -546,7 +395,7 @@ export class Jobs {
     this.#takeNext()
     database.transact(() => {
       for (const [id, running] of this.#running) {
-        if (this.#row(id)?.state !== 'running') continue
+        if (this.#book.row(id)?.state !== 'running') continue
         const fields: WireMap = { updatedAt: wireTime(nowMs) }
         if (correctEstimate(running, nowMs))
           fields.estimated_process_time = wholeSeconds(running.startMs, running.expectedEndMs)
@@ -576,8 +425,6 @@ export class Jobs {
   }
 }
 
-const receiptPath = (uid: string, receipt: string): string => `userCredit/${uid}/receipts/${receipt}`
-
 const worksOnFilm = ({ makings }: JobRequest): boolean => makings.some(({ clips }) => clips.length > 0)
 
 const without = (all: readonly Running[], one: Running): Running[] => all.filter((other) => other !== one)
@@ -586,7 +433,7 @@ const without = (all: readonly Running[], one: Running): Running[] => all.filter
 const availableMemory = (): number => process.availableMemory?.() ?? freemem()
 
 /** When the app created the job, which may have been on its way a while. */
-function startOf({ received_ms: receivedMs }: Row, { createdAt }: WireMap): number {
+function startOf({ received_ms: receivedMs }: JobRow, { createdAt }: WireMap): number {
   const wayMs = receivedMs - (timeOf(createdAt) ?? receivedMs)
   return receivedMs - (wayMs > 0 && wayMs < longestWayMs ? wayMs : 0)
 }
@@ -602,13 +449,4 @@ function correctEstimate(running: Running, nowMs: number): boolean {
   if (Math.abs(expected - running.expectedEndMs) < Math.max(2000, whole * 0.25)) return false
   running.expectedEndMs = expected
   return true
-}
-
-/** A path that is none of the user's reads as a missing file. */
-function safeKey(uid: string, path: unknown): string {
-  try {
-    return blobPath(uid, userPath(path))
-  } catch {
-    return ''
-  }
 }
