@@ -26,7 +26,7 @@ const mostShaken = 700_000
 const noisy = 0.0055
 /** Noise is taken from so many pixels; a larger photo gets what changed there. */
 const mostClean = 1_100_000
-/** So many rows of a photo are sharpened at once: as planes a large one would take gigabytes. */
+/** So many rows of a photo are worked on at once: as planes a large one would take gigabytes. */
 const stripRows = 256
 
 /** Clearer, sharper and in better light; small photos also grow up to `factor` times. Nothing is invented. */
@@ -40,9 +40,14 @@ export async function enhanced(photo: Pixels, factor = 1, watch?: Watch): Promis
   const sharp = isSmall && softness.spread ? toPixels(focused(fromPixels(clean), softness.spread)) : clean
   // What is noisy tells nothing more from close by.
   const isClose = (isSmall && (clean === lit || factor > 1)) || softness.isShaken
-  if (!isClose) return sharpenedInStrips(sharp, 1, 0.45)
+  if (!isClose) {
+    // What was taken away on a smaller copy has left the finest grain of a large photo.
+    const isGrainy = clean !== lit && sizeOf(photo) > mostClean
+    return inStrips(sharp, 1, (strip) => sharpened(isGrainy ? denoised(strip, 3) : strip, 1, isGrainy ? 0.3 : 0.45))
+  }
   const close = await seenClosely(sharp, softness.isShaken, isSmall ? factor : 1, watch)
-  return sharpenedInStrips(close, close.width / photo.width, 0.3)
+  const scale = close.width / photo.width
+  return inStrips(close, scale, (strip) => sharpened(strip, scale, 0.3))
 }
 
 /** Photos taken in the dark lose their noise; all others come back as they are. */
@@ -94,7 +99,8 @@ async function seenClosely(photo: Pixels, isShaken: boolean, factor: number, wat
   return clear.width === width ? clear : toPixels(await resized(fromPixels(clear), width, height))
 }
 
-function sharpenedInStrips(photo: Pixels, scale: number, strength: number): Pixels {
+/** `scale` is that of what `work` looks at. */
+function inStrips(photo: Pixels, scale: number, work: (strip: Picture) => Picture): Pixels {
   const { width, height, data } = photo
   const result = new Uint8ClampedArray(data.length)
   const row = width * 4
@@ -104,7 +110,7 @@ function sharpenedInStrips(photo: Pixels, scale: number, strength: number): Pixe
     const bottom = Math.min(height, top + stripRows)
     const [from, until] = [Math.max(0, top - beside), Math.min(height, bottom + beside)]
     const strip = fromPixels({ width, height: until - from, data: data.subarray(from * row, until * row) })
-    const done = toPixels(sharpened(strip, scale, strength)).data
+    const done = toPixels(work(strip)).data
     result.set(done.subarray((top - from) * row, (bottom - from) * row), top * row)
   }
   return { width, height, data: result }
