@@ -11,17 +11,16 @@ import { littleFigureOf } from '@server/generator/figures/littleFigure'
 import { markedThing, middleOf } from '@server/generator/found'
 import { seedFor } from '@server/generator/heads/looks'
 import { withThings, withWater } from '@server/generator/marked'
-import { groupIn } from '@server/generator/models/people'
 import { repainted } from '@server/generator/people/cloth'
 import { colouredLamps, lightPlans, relighted } from '@server/generator/people/lighting'
 import { blended } from '@server/generator/pixels/blend'
 import { graded } from '@server/generator/pixels/colour'
-import { fromMask, type Picture, toMask, type Values } from '@server/generator/pixels/picture'
+import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { inBetterLight } from '@server/generator/repair/betterLight'
+import { peopleAround, withoutMarked } from '@server/generator/repair/brushed'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
-import { believed, takenAway } from '@server/generator/repair/inpaint'
 import { outpainted } from '@server/generator/repair/outpaint'
 import { restored } from '@server/generator/repair/restore'
 import { noSky, withSky } from '@server/generator/repair/sky'
@@ -32,7 +31,6 @@ import { ageIn, readWish } from '@server/generator/words/wish'
 import type { Edited, Workshop } from '@server/generator/workshop'
 import { beardByWords, clothesByWords, glassesByWords, hairByWords } from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
-import { whoStays } from '@/engine/vision/fill/meant'
 import type { FlowId } from '@/jobs/flowKinds'
 
 /** What a flow works on. */
@@ -171,37 +169,4 @@ async function faceAbove(picture: Picture, { x, y }: Point): Promise<Workshop['p
   const away = ({ centre }: FaceStudy) => Math.hypot(centre.x - x, (centre.y - y) / 3)
   const [nearest] = faces.toSorted((one, other) => away(one) - away(other))
   return nearest && { x: nearest.centre.x / picture.width, y: nearest.centre.y / picture.height }
-}
-
-/** Whoever marked a place wants the best that can be made of it: only what is nothing but a guess is refused. */
-const nonsense = 2.2
-
-/** Without what somebody went over with a brush. Of people who were only brushed against nothing goes. */
-export async function withoutMarked(picture: Picture, mask: Values, signal?: AbortSignal): Promise<Picture> {
-  const { faces } = await studied(picture)
-  const people = faces.length ? (await groupIn(picture)).people.map((one) => toMask(one.mask)) : []
-  const others = people.length ? whoStays(toMask(mask), people) : null
-  const staying = others && fromMask(others)
-  const hole = staying ? mask.map((value, at) => (staying[at]! > 0.5 ? 0 : value)) : mask
-  const avoid = staying ?? (await peopleAround(picture, mask))
-  return believed(await takenAway(picture, hole, { staying: staying ?? undefined, avoid, signal }), nonsense)
-}
-
-/** Whom to leave out when a hole is filled: nobody when it lies in a person or partly on one, else everybody. */
-async function peopleAround(picture: Picture, mask: Values): Promise<Values | undefined> {
-  const { person, faces } = await studied(picture)
-  if (!faces.length && !person.some((value) => value > 0.9)) return undefined
-  const rim = blurred(mask, picture.width, picture.height, Math.max(picture.width, picture.height) / 90)
-  let [marked, onPeople, beside, peopleBeside] = [1, 0, 1, 0]
-  for (let at = 0; at < mask.length; at++) {
-    if (mask[at]! > 0.02) {
-      marked++
-      onPeople += person[at]!
-    } else if (rim[at]! >= 0.04) {
-      beside++
-      peopleBeside += person[at]!
-    }
-  }
-  const share = onPeople / marked
-  return peopleBeside / beside > 0.5 || (share > 0.1 && share < 0.6) ? undefined : person
 }

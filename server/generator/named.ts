@@ -1,7 +1,7 @@
 // Things that words name, such as "the drum" or "the car on the left": where they are in a photo.
 import { cutSubject, likeness, meanColour, smallCopy, subjectOf, wholly } from '@server/generator/found'
 import { greeneryIn } from '@server/generator/looks/season'
-import { likeNobody, nobodies, peopleOf } from '@server/generator/models/people'
+import { groupIn, isBody, likeNobody, nobodies, peopleOf, showsBodies } from '@server/generator/models/people'
 import { fitted, seenIn } from '@server/generator/models/photos'
 import { sessions } from '@server/generator/models/sessions'
 import { visionModels } from '@server/generator/models/visionModels'
@@ -9,20 +9,24 @@ import { paintIn } from '@server/generator/paint'
 import { repainted } from '@server/generator/people/cloth'
 import { blended } from '@server/generator/pixels/blend'
 import { type Colour, mapPlanes, type Picture, toPixels, type Values } from '@server/generator/pixels/picture'
-import { blurred, merged } from '@server/generator/pixels/values'
+import { blurred, merged, reducedValues } from '@server/generator/pixels/values'
 import { believed, takenAway } from '@server/generator/repair/inpaint'
 import { allOf } from '@server/generator/wholeThing'
 import { kindsOf, type ThingAsked } from '@server/generator/words/meaning/things'
 import { firstShape } from '@/engine/vision/subject/shape'
 import { bodiesSeen, overlappingParts } from '@/engine/vision/trained/bodiesSeen'
-import { reducedMask, stretched, wholeOf } from '@/engine/vision/trained/colourFit'
+import { stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
 import { likenessAlone, likenessAt, type NamedThing, thingsNamed } from '@/engine/vision/trained/namedThings'
-import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
+import { boxOf, mainPieces, piecesOf } from '@/engine/vision/trained/pieces'
 import { answerSizeOf } from '@/engine/vision/trained/tapModel'
+import { twinOf } from '@/engine/vision/trained/twins'
 import { sumOf } from '@/platform/numbers'
 
 /** Which of several are meant. */
 type Which = Pick<ThingAsked, 'all' | 'side' | 'far'> & { colour?: Colour }
+
+/** Kinds of the naming network from dogs to cats, and from rabbits to mice. */
+const isWhiskered = (kind: number) => (kind > 150 && kind < 294) || (kind > 329 && kind < 339)
 
 /** Nobody stands before what is smaller, in shares of the photo. */
 const leastBehind = 0.12
@@ -30,6 +34,9 @@ const leastSomebody = 0.002
 /** Far away people stand: what is small and wide is the lamp of a motorcycle. */
 const leastLying = 0.02
 const leastUpright = 1.3
+const leastBeside = 0.25
+/** The legs of a chair are thinner than twice this, in pixels of the answers. */
+const thinnest = 6
 /** From this share of somebody on, what stands out is no thing. */
 const mostlyPeople = 0.25
 const mostlySubject = 0.5
@@ -62,8 +69,17 @@ export async function changedThings(picture: Picture, asked: ThingAsked, colour?
   const { width, height } = picture
   const thing = merged(...found.map((one) => one.thing))
   if (asked.deed === 'remove') {
-    const staying = found[0]!.people.map((value, at) => Math.max(0, value - thing[at]!))
-    const hole = wholly(await allOf(picture, thing), width, height).map((value, at) => (staying[at]! > 0.5 ? 0 : value))
+    // What is left of a thing that passed for somebody is none of them.
+    const left = found[0]!.people.map((value, at) => Math.max(0, value - thing[at]!))
+    const main = mainPieces(
+      Uint8Array.from(left, (value) => (value > 0.5 ? 1 : 0)),
+      width,
+      height,
+    )
+    const staying = left.map((value, at) => (main[at] ? value : 0))
+    const hasWhiskers = asked.names.some((name) => [...kindsOf(name)].some(isWhiskered))
+    const all = await allOf(picture, thing, hasWhiskers)
+    const hole = wholly(all, width, height).map((value, at) => (staying[at]! > 0.5 ? 0 : value))
     return believed(await takenAway(picture, hole, staying.some((value) => value > 0.9) ? { staying } : {}))
   }
   if (asked.deed === 'cut out') {
@@ -93,11 +109,16 @@ async function namedIn(picture: Picture, name: string, which: Which): Promise<Fo
   const { people, known } = await everybodyIn(small, kinds, width, height)
   const isOfPeople = sumOf(standing.map((value, at) => value * people[at]!)) > mostlyPeople * sumOf(standing)
   const subject = isOfPeople ? new Float32Array(standing.length) : standing
-  const all = await thingsNamed(pixels, seen, subject, known, kinds, sessions, which.side !== undefined)
+  const { side } = which
+  const all = await thingsNamed(pixels, seen, subject, known, kinds, sessions, side !== undefined)
   const things = chosen(all, which, width, small)
+  if (!things.length && all[0] && (side === 'left' || side === 'right')) {
+    const twin = await twinOf(pixels, seen, all[0], side, sessions)
+    if (twin) things.push(twin)
+  }
   if (!things.length && !(growing.test(name) && isGreen(small, subject, width, height))) return null
-  const found = things.length ? merged(...things.map(({ inside }) => Float32Array.from(inside))) : subject
-  const thing = withHanging(found, subject, people, width, height)
+  const shown = things.length ? merged(...things.map(({ inside }) => Float32Array.from(inside))) : subject
+  const thing = withHanging(shown, subject, people, width, height)
   // Who stands before a large thing is no part of it.
   const free = thing.map((value, at) => (people[at]! > 0.5 ? 0 : value))
   const isBehind = sumOf(thing) > leastBehind * thing.length && sumOf(free) > sumOf(thing) / 2
@@ -142,9 +163,12 @@ async function everybodyIn(
       const { x, y, width: wide, height: high } = boxOf(piece, width)
       const isUpright = high > wide * leastUpright
       if (faceless && !isUpright && piece.length < leastLying * shown.length) continue
+      // Beside somebody who shows a face the leg of a chair is nobody.
+      if (faceless && piece.length < leastBeside * sumOf(people)) continue
       const alone = new Uint8Array(shown.length)
       for (const at of piece) alone[at] = 1
       const box = { x: x * scale, y: y * scale, width: wide * scale, height: high * scale }
+      if (faceless && !(await isBody(pixels, box))) continue
       // Around somebody who stands before a bus there is mostly bus.
       const like =
         faceless && isUpright
@@ -153,15 +177,26 @@ async function everybodyIn(
       if (like < likeNobody) for (const at of piece) people[at] = Math.max(people[at]!, mask[at]!)
     }
   }
+  const hasFaces = (await peopleOf(picture).faces()).length > 0
+  // A saucer has the outline of somebody as well, but whoever knows how people are built sees none there.
+  if (!hasFaces && !(await showsBodies(pixels))) return { people, known: people }
   // Dogs have faces, too.
-  if ((await peopleOf(picture).faces()).length)
-    await add(
-      reducedMask(await peopleOf(picture).everybody(), picture.width, wholeOf(picture), width, height),
-      nobodies,
-    )
+  if (hasFaces) {
+    const group = merged(...(await groupIn(picture)).people.map(({ mask }) => mask))
+    await add(reducedValues(group, picture.width, picture.height, width, height), nobodies)
+  }
   const known = people.slice()
-  await add(bodies, new Set([...kinds, ...nobodies]), true)
-  return { people, known }
+  const near = blurred(known, width, height, 1.5)
+  const others = bodies.map((value, at) => (near[at]! > 0.1 ? 0 : value))
+  await add(others, new Set([...kinds, ...nobodies]), true)
+  return { people: withoutLegs(people, width, height), known }
+}
+
+/** The legs of a chair beside somebody pass for theirs. */
+function withoutLegs(people: Values, width: number, height: number): Values {
+  const thick = windowMeans(people, width, height, thinnest).map((value) => (value > 0.62 ? 1 : 0))
+  const near = windowMeans(thick, width, height, thinnest)
+  return people.map((value, at) => (near[at]! > 0 ? value : 0))
 }
 
 /** Which of the things of one name are meant. */

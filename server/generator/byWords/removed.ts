@@ -44,13 +44,17 @@ export async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   const put = async (work: (picture: Picture) => Picture | null | Promise<Picture | null>, moved = false) => {
     done = (await bench.put(await work(bench.study.picture), moved)) || done
   }
-  if (named.includes('beard'))
+  // "The beard of the man" is about the beard, "the man with the beard" is not.
+  const isWearer = named[0] === 'people' && /\bwith (?:the|an?|his|her)\b/.test(wish.text)
+  if (named.includes('beard') && !isWearer)
     done = await bench.each(wish, (face) => beardByWords(personOf(bench.study, face), 'none', seed))
-  // "The beard of the man" is about the beard.
-  const isDressed = wish.colours.length > 0 && /\b(?:in|wearing)\b/.test(wish.text)
-  const isAboutPeople = named.every(
-    (part) => part === 'people' || part === 'background' || (part === 'clothes' && isDressed),
-  )
+  const hasColour = wish.colours.length > 0
+  const tells = {
+    ...{ people: true, background: true, beard: isWearer, glasses: isWearer },
+    clothes: hasColour && /\b(?:in|wearing)\b/.test(wish.text),
+    hair: hasColour && /\b(?:with|has|whose)\b/.test(wish.text),
+  }
+  const isAboutPeople = named.every((part) => part in tells && tells[part as keyof typeof tells])
   if (named.includes('people') && isAboutPeople) {
     const seen = await bench.people()
     const people = seen.length ? seen : await peopleFromBehind(bench.study.picture)

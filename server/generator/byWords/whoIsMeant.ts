@@ -2,11 +2,12 @@ import type { Bench } from '@server/generator/byWords/bench'
 import { chosenFace } from '@server/generator/faces/chosen'
 import { personOf } from '@server/generator/faces/knownPerson'
 import { hueDistance, meanColour, wearerOf } from '@server/generator/found'
-import { personWith, type Somebody } from '@server/generator/models/people'
+import { hairOn, personWith, type Somebody } from '@server/generator/models/people'
 import { movedPerson, type Way } from '@server/generator/people/arranged'
-import type { Colour, Picture } from '@server/generator/pixels/picture'
+import { type Colour, type Picture, resized } from '@server/generator/pixels/picture'
 import { orders, parts } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
+import { sumOf } from '@/platform/numbers'
 
 /** "The woman in red" of a group is the one who wears it. */
 export async function peopleNamed(bench: Bench, people: Somebody[], wish: Wish): Promise<Somebody[]> {
@@ -15,12 +16,34 @@ export async function peopleNamed(bench: Bench, people: Somebody[], wish: Wish):
     const found = people.filter((one) => wearer && personWith([one], wearer))
     return found.length ? found : likest(people, bench.study.picture, wish.colours[0]!)
   }
-  if (people.length < 2 || !manOrWoman.test(wish.text)) return peopleMeant(people, wish)
-  const men = people.map(async (one) => {
-    const face = bench.study.faces.find((face) => personWith([one], face))
-    return face && personOf(bench.study, face).isMan()
-  })
-  return manOrWomanMeant(people, await Promise.all(men), wish)
+  const hair = wish.all(parts).includes('hair') ? wish.colours[0] : undefined
+  if (people.length < 2 || !(hair || manOrWoman.test(wish.text))) return peopleMeant(people, wish)
+  const men = await Promise.all(
+    people.map(async (one) => {
+      const face = bench.study.faces.find((face) => personWith([one], face))
+      return face && personOf(bench.study, face).isMan()
+    }),
+  )
+  if (!hair) return manOrWomanMeant(people, men, wish)
+  const [, isMan] = manOrWoman.exec(wish.text)?.map((word) => word !== undefined) ?? []
+  const possible = people.filter((_, index) => isMan === undefined || men[index] !== !isMan)
+  return withHair(possible, bench.study.picture, hair)
+}
+
+/** Fewer pixels of a coarse look are no hair. */
+const leastHair = 4
+
+/** Whose hair is the most like a colour. */
+async function withHair(people: Somebody[], picture: Picture, colour: Colour): Promise<Somebody[]> {
+  let [best, least] = [[] as Somebody[], Infinity]
+  for (const one of people) {
+    const { width, height, data } = await hairOn(picture, [one])
+    const hair = data.map((value) => (value > 0.6 ? 1 : 0))
+    if (sumOf(hair) < leastHair) continue
+    const away = hueDistance(meanColour(await resized(picture, width, height), hair), colour)
+    if (away < least) [best, least] = [[one], away]
+  }
+  return best
 }
 
 /** From where to where clothes are seen, in heights of the head from its top. */

@@ -35,10 +35,14 @@ export async function withoutPeople(picture: Picture, going: Somebody[], all: So
   // Those who stay need their shoes as well, or these pass for a shadow.
   const seen = await wholePeople(picture, all, all)
   const isGoing = all.map((one) => going.includes(one))
+  const armed = all.length > 1 ? await withOwnHands(picture, seen, isGoing) : seen
+  const ownArms = merged(
+    ...armed.map(({ mask }, index) =>
+      mask.map((value, at) => (isGoing[index] ? 0 : Math.max(0, value - seen[index]!.mask[at]!))),
+    ),
+  )
   const { people: whole, isCut } =
-    all.length > 1
-      ? await withRests(picture, await withOwnHands(picture, seen, isGoing), isGoing)
-      : { people: seen, isCut: false }
+    all.length > 1 ? await withRests(picture, armed, isGoing, ownArms) : { people: armed, isCut: false }
   const masksOf = (which: boolean) => whole.filter((_, index) => isGoing[index] === which).map(({ mask }) => mask)
   const [leaving, others] = [masksOf(true), masksOf(false)]
   const gone = merged(...leaving.map((mask) => wholly(mask, width, height)))
@@ -54,7 +58,9 @@ export async function withoutPeople(picture: Picture, going: Somebody[], all: So
     const body = under ? merged(person, under.on) : person
     const behind = hiddenIn(hole, body, width, height, head.y + head.height)
     const hidden = behind && under ? merged(behind, under.on) : (behind ?? under?.on)
-    isBroken ||= endsInAir(hidden ? merged(person, hidden) : person, hole, width, head)
+    // An arm that was held before somebody goes on in the air.
+    const torso = (hidden ? merged(person, hidden) : person).map((value, at) => Math.min(value, 1 - ownArms[at]!))
+    isBroken ||= endsInAir(torso, hole, width, head)
     if (!hidden) continue
     // Their own clothes go on there, and nothing else.
     result = await filledIn(result, hidden, { avoid: person.map((value) => 1 - value) })

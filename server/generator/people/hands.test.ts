@@ -1,5 +1,5 @@
 import type { Somebody } from '@server/generator/models/people'
-import { ownerOf } from '@server/generator/people/hands'
+import { armAcross, ownerOf } from '@server/generator/people/hands'
 import { emptyPicture } from '@server/generator/pixels/picture'
 import { expect, test } from 'vitest'
 
@@ -33,4 +33,16 @@ test.each([
   const joints = Array.from({ length: 21 }, (_, index) => ({ ...(index ? middle : wrist), z: 0 }))
   const shape = area(Math.min(wrist.x, middle.x) - 3, Math.max(wrist.x, middle.x) + 4, Math.min(wrist.y, middle.y) - 2)
   expect(ownerOf({ joints, size: 10 }, shape, people, picture)).toBe(owner)
+})
+
+test.each([
+  ['an arm that reaches over a gap belongs to whoever it comes from', 30, 0],
+  ['an elbow that touches a neighbour belongs to its own side', 52, undefined],
+])('%s', (_, wrist, owner) => {
+  const reaching = somebody(60, 95)
+  // Both are a part of the mask of whoever stands on the left.
+  const arm = area(30, 60, 38).map((value, at) => (at < 44 * width ? value : 0))
+  const holder = { ...reaching, mask: area(2, 30, 10).map((value, at) => Math.max(value, arm[at]!)) }
+  const joints = Array.from({ length: 21 }, (_, index) => ({ x: wrist - (index ? 7 : 0), y: 41, z: 0 }))
+  expect(armAcross({ joints, size: 7 }, [reaching, holder], picture)?.owner).toBe(owner)
 })

@@ -13,6 +13,11 @@ const leastSeen = 0.2
 /** How far hands and arms reach around their joints, in the same sizes. */
 const flesh = 0.4
 const arm = 0.8
+const sleeve = 0.55
+/** No elbow lies further behind a wrist than this: what goes on beyond it is the upper arm, up to so far. */
+const [elbow, shoulder] = [3.7, 6.5]
+/** An arm that crosses a gap between two people is no thicker than this. */
+const thickArm = 2
 /** From the wrist to the middle knuckle, in heights of the head. */
 const largestPalm = 0.75
 /** Just beyond the fingers lies what a hand is on, in its lengths. */
@@ -33,8 +38,9 @@ export async function withOwnHands(picture: Picture, people: Somebody[], isGoing
   const result = people.map((one) => ({ ...one }))
   const hands = await handsOf(toPixels(picture), await peopleOf(picture).faces())
   for (const hand of hands) {
-    const shape = await shapeOf(picture, hand, hands)
-    const arms = ownerOf(hand, shape, people, picture)
+    const across = armAcross(hand, people, picture)
+    const shape = await shapeOf(picture, hand, hands, across)
+    const arms = across?.owner ?? ownerOf(hand, shape, people, picture)
     if (arms < 0) continue
     const isLeft = !isGoing[arms] && !isHeld(shape, people[arms]!, hand.size, picture)
     const owner = isLeft ? holderOf(hand, people, picture) : arms
@@ -63,11 +69,16 @@ const beyond = (from: Point, to: Point, far: number): Point => ({
   y: to.y + (to.y - from.y) * far,
 })
 
-async function shapeOf(picture: Picture, hand: Hand, all: Hand[]): Promise<Values> {
+/** The hand, and the arm as far as it is seen of whoever it belongs to. */
+async function shapeOf(picture: Picture, hand: Hand, all: Hand[], across: ArmAcross | null): Promise<Values> {
   const { joints, size } = hand
   const [wrist, middle] = [joints[0]!, joints[9]!]
   const bones = joints.slice(1).map((joint, index) => [index % 4 ? joints[index]! : wrist, joint] as const)
   const near = around(picture, bones, size * flesh)
+  if (across) {
+    const { gap, from } = across
+    return merged(near, around(picture, [[wrist, gap]], size * sleeve), around(picture, [[gap, from]], size * arm))
+  }
   const limb = merged(near, around(picture, [[wrist, beyond(middle, wrist, behindWrist.at(-1)!)]], size * arm))
   const others = all.filter((other) => other !== hand).map(({ joints }) => ({ ...joints[9]!, inside: false }))
   const taps = [middle, wrist].map(({ x, y }) => ({ x, y, inside: true }))
@@ -109,6 +120,54 @@ function holderOf({ joints, size }: Reach, people: Somebody[], { width }: Frame)
   const { x, y } = beyond(joints[0]!, joints[12]!, fingersAhead)
   const place = Math.floor(y) * width + Math.floor(x)
   return people.findIndex((one) => isAsLarge(one, size) && one.mask[place]! > 0.5)
+}
+
+interface ArmAcross {
+  owner: number
+  from: Point
+  gap: Point
+}
+
+/** A wrist may be bent by so much, in radians; the straightest way back along the arm counts. */
+const bends = [0, 0.1, -0.1, 0.2, -0.2, 0.3, -0.3]
+
+/**
+ * Whose arm reaches from the side over a gap and across somebody else, who would keep it as a stump; where it begins, and where
+ * the gap ends.
+ */
+export function armAcross({ joints, size }: Reach, people: Somebody[], { width, height }: Frame): ArmAcross | null {
+  const [wrist, middle] = [joints[0]!, joints[9]!]
+  const whoIsAt = (x: number, y: number) => {
+    const isInside = x >= 0 && y >= 0 && x < width && y < height
+    return isInside ? people.findIndex((one) => one.mask[Math.floor(y) * width + Math.floor(x)]! > 0.5) : -1
+  }
+  const holder = whoIsAt(wrist.x, wrist.y)
+  if (holder < 0) return null
+  for (const bend of bends) {
+    const angle = Math.atan2(wrist.y - middle.y, wrist.x - middle.x) + bend
+    const [right, down] = [Math.cos(angle), Math.sin(angle)]
+    const thicknessAt = (x: number, y: number) => {
+      const reachTo = (way: number) => {
+        let reach = 0
+        while (reach < thickArm * size && whoIsAt(x - way * down * reach, y + way * right * reach) >= 0) reach++
+        return reach
+      }
+      return (reachTo(1) + reachTo(-1)) / size
+    }
+    let gap: Point | undefined
+    for (let far = 0.5; far < shoulder; far += 0.1) {
+      const from = { x: wrist.x + right * far * size, y: wrist.y + down * far * size }
+      const owner = whoIsAt(from.x, from.y)
+      if (owner < 0) break
+      if (owner === holder) {
+        if (!gap && thicknessAt(from.x, from.y) < thickArm) gap = from
+        continue
+      }
+      if (far > elbow && gap && isAsLarge(people[owner]!, size)) return { owner, from, gap }
+      break
+    }
+  }
+  return null
 }
 
 type Reach = Pick<Hand, 'joints' | 'size'>

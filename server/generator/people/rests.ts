@@ -1,12 +1,14 @@
-import { smallCopy } from '@server/generator/found'
 import type { Somebody } from '@server/generator/models/people'
-import { objectMasks } from '@server/generator/models/photos'
+import { fitted, probeOf } from '@server/generator/models/photos'
 import type { Picture, Values } from '@server/generator/pixels/picture'
-import { blurred, merged, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, merged, reducedValues } from '@server/generator/pixels/values'
+import { pieceAt } from '@/engine/vision/trained/pieces'
 import { sumOf } from '@/platform/numbers'
 
 /** So many places beside whoever goes are looked at, at such a distance in shares of their size. */
 const [looks, aside] = [10, 0.03]
+/** Of what may be seen there only so many readings are likely. */
+const likely = 2
 /** What is seen there belongs to them when so much of it lies on them, and it is no more than such a part of them. */
 const [mostlyTheirs, smallPart] = [0.6, 0.4]
 /** So much of them is added at most, in shares of their size. */
@@ -22,11 +24,16 @@ interface Rested {
 
 /**
  * The people, and with those who go what was left of them beside their outline: fingers and hair on a neighbour's clothes, a
- * piece of a sleeve.
+ * piece of a sleeve. `ownArms` are surely those of who stays.
  */
-export async function withRests(picture: Picture, people: Somebody[], isGoing: boolean[]): Promise<Rested> {
-  const small = await smallCopy(picture)
-  const { width, height } = small
+export async function withRests(
+  picture: Picture,
+  people: Somebody[],
+  isGoing: boolean[],
+  ownArms: Values,
+): Promise<Rested> {
+  const { width, height, ask } = await probeOf(picture)
+  const scale = picture.width / width
   const going = reducedValues(
     merged(...people.filter((_, index) => isGoing[index]).map(({ mask }) => mask)),
     picture.width,
@@ -34,21 +41,30 @@ export async function withRests(picture: Picture, people: Somebody[], isGoing: b
     width,
     height,
   )
+  const free = reducedValues(ownArms, picture.width, picture.height, width, height).map((value) => 1 - value)
   const size = sumOf(going)
   const rests = new Float32Array(going.length)
   let isCut = false
   for (const at of placesBeside(going, width, height)) {
-    const taps = [{ x: at % width, y: Math.floor(at / width), inside: true }]
-    for (const reading of await objectMasks(small, taps)) {
-      const [whole, theirs] = [sumOf(reading), sumOf(reading.map((value, place) => value * going[place]!))]
+    const place = { x: (at % width) + 0.5, y: Math.floor(at / width) + 0.5 }
+    const readings = await ask([{ x: place.x * scale, y: place.y * scale, inside: true }])
+    for (const values of readings.slice(0, likely)) {
+      const reading = pieceAt(
+        Uint8Array.from(values, (value) => (value > 0 ? 1 : 0)),
+        width,
+        height,
+        [place],
+      )
+      const [whole, theirs] = [sumOf(reading), sumOf(going.map((value, place) => value * reading[place]!))]
       const added = whole - theirs
-      isCut ||= added > limb * size && theirs > halfTheirs * whole && whole < aGroup * size
+      const limbs = sumOf(free.map((value, place) => value * reading[place]! * (1 - going[place]!)))
+      isCut ||= limbs > limb * size && theirs > halfTheirs * whole && whole < aGroup * size
       if (theirs < mostlyTheirs * whole || whole > smallPart * size || added > mostAdded * size) continue
       for (let place = 0; place < rests.length; place++) rests[place] = Math.max(rests[place]!, reading[place]!)
     }
   }
   if (!sumOf(rests)) return { people, isCut }
-  const all = stretchedValues(rests, width, height, picture.width, picture.height)
+  const all = fitted(picture, rests, width, height)
   const first = isGoing.indexOf(true)
   const rested = people.map((one, index) => ({
     ...one,

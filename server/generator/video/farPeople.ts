@@ -1,13 +1,8 @@
-import { contentFolder } from '@server/generator/contentFolder'
-import { visionModels } from '@server/generator/models/visionModels'
+import { bodyModels, visionModels } from '@server/generator/models/visionModels'
 import { type Body, findPeopleByBody } from '@/engine/film/faces/bodyLooks'
-import { openFilmModels } from '@/engine/film/faces/filmModels'
-import { visionFilesIn } from '@/engine/vision/nodeFiles'
 import type { Box } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
 import { clamp } from '@/platform/numbers'
-
-const { bodies } = openFilmModels((name) => visionFilesIn(contentFolder())(name))
 
 /** Whoever a body was seen of fills at least this share of the place that was given to it. A chair does not. */
 const leastTall = 0.45
@@ -15,7 +10,7 @@ const leastTall = 0.45
 /** Who is small and shows no face, such as a player on a field, is known by the body alone. One byte a pixel. */
 export async function findFarPeople(pixels: Pixels): Promise<Uint8ClampedArray> {
   const found: Body[] = []
-  for await (const body of findPeopleByBody(pixels, bodies)) found.push(body)
+  for await (const body of findPeopleByBody(pixels, bodyModels)) found.push(body)
   const all = new Uint8ClampedArray(pixels.width * pixels.height)
   for (const part of partsOf(found, pixels)) {
     const mask = await visionModels.findPersonIn(pixels, [part])

@@ -221,7 +221,8 @@ export const parts: Words<Part> = {
   lips: 'lip lipstick mouth',
   clothes:
     'clothes clothing outfit dress gown skirt shirt t-shirt tshirt tee polo jersey blouse top sweater pullover jumper cardigan jacket coat hoodie suit blazer',
-  people: 'person people man woman girl boy guy lady child kid stranger friend crowd everybody everyone passer-by',
+  people:
+    'person people man woman girl boy guy lady child kid stranger friend crowd everybody everyone passer-by passerby pedestrian tourist hiker walker cyclist surfer skater',
   /** What a photo without people can be of. */
   thing:
     'car taxi bus van truck lorry motorcycle motorbike scooter bicycle bike boat ship sofa couch chair armchair bottle cup mug drink cocktail vase bag shoe flower cake ball book',

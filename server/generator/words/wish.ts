@@ -176,6 +176,8 @@ const sayings: readonly (readonly [RegExp, string])[] = [
     /\b(?:looks? (?:like|as)|like) (?:(?:an?|my|your|his|her|our) )?(?:(?:own|old|real) )*(?:grand(?:ma|pa|mother|father|mum|mom|dad)|grann?y|nana?|grandad)\b/gi,
     'older',
   ],
+  [/\btake (?:out|away) (?=(?:the|that|this|my|all)\b)/gi, 'remove '],
+  [/\btake ((?:the|that|this) [\w ]{2,30}?) (?:out|away)\b(?: (?:of|from) (?:the|this|my) \w+)?/gi, 'remove $1'],
   [/\btake (\w+) years off\b/gi, '$1 years younger'],
   [/\b(younger|older) (?:by|on|for) (\w+) years?\b/gi, '$2 years $1'],
   [/\b(\w+ years?) (?:more|please) (younger|older|old|young)\b/gi, '$1 $2'],

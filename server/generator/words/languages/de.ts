@@ -194,7 +194,7 @@ export const de: Language = {
     glasses: 'brille',
     sunglasses: 'sonnenbrille',
     background: 'hintergrund',
-    remove: 'entferne entfernen lösche löschen weg',
+    remove: 'entferne entfernen lösche löschen weg wegmachen',
     light: 'licht',
     brighter: 'heller',
     darker: 'dunkler',

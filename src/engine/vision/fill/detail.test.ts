@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { detailed } from '@/engine/vision/fill/detail'
-import { type Seen, seenSide } from '@/engine/vision/fill/material'
-import type { Scene } from '@/engine/vision/fill/patchwork'
+import { type Scene, type Seen, seenSide } from '@/engine/vision/fill/material'
 
 const side = 2 * seenSide
 const isHole = (x: number, y: number) => x > 400 && x < 640 && y > 300 && y < 700

@@ -1,5 +1,4 @@
-import { inSize, type Seen, seenSide } from '@/engine/vision/fill/material'
-import type { Scene } from '@/engine/vision/fill/patchwork'
+import { inSize, type Scene, type Seen, seenSide } from '@/engine/vision/fill/material'
 import { randomIntegers } from '@/engine/vision/randomIntegers'
 
 /** Patches reach so far to each side in what the network sees, and lie so far apart. */

@@ -1,7 +1,7 @@
 import type { MarkedPart } from '@/engine/vision/fill/material'
 import { reduced } from '@/engine/vision/sampling'
 import { planesOf, stretched, windowMeans } from '@/engine/vision/trained/colourFit'
-import { piecesOf } from '@/engine/vision/trained/pieces'
+import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
 import type { Pixels } from '@/platform/codec'
 import { sumOf } from '@/platform/numbers'
 
@@ -15,6 +15,8 @@ const even = 0.04
 const outstanding = 0.1
 /** The legs of a chair begin in its lowest part, reach further, and are as plain to see on boards as this. */
 const [lowest, legReach, plain, boards] = [0.25, 0.3, 0.3, 0.12]
+/** Thin ones, so much longer than thick, reach further still and may be larger. */
+const [slender, longReach, longArea] = [8, 1, 0.08]
 
 /**
  * Thin ends of a thing that its marks miss, as far as they can be told: before even ground, such as a sky, all that stands
@@ -63,12 +65,15 @@ export function endsOf(picture: Pixels, { width, height, values }: MarkedPart): 
     if (piece.length > size * mostArea || !piece.some((at) => close[at]!) || !piece.every((at) => within[at])) continue
     for (const at of piece) ends[at] = 1
   }
-  const under = means(thing, Math.round(legReach * Math.sqrt(size)))
+  const [under, farUnder] = [legReach, longReach].map((share) => means(thing, Math.round(share * Math.sqrt(size))))
   const isLeg = (at: number) =>
     at > legsFrom * across && !near[at] && away[at]! > plain && away[at]! < 5 && varied[at]! < boards
   const legs = Uint8Array.from(away, (_, at) => (isLeg(at) ? 1 : 0))
   for (const piece of piecesOf(legs, across, down)) {
-    if (piece.length > size * mostArea || !piece.some((at) => close[at]!) || !piece.every((at) => under[at])) continue
+    const { width: wide, height: high } = boxOf(piece, across)
+    const isThin = high * high > slender * piece.length && high > wide
+    const [most, room] = isThin ? [longArea, farUnder!] : [mostArea, under!]
+    if (piece.length > size * most || !piece.some((at) => close[at]!) || !piece.every((at) => room[at])) continue
     // With their soft edges and what the floor mirrors of them.
     for (const at of piece) for (let x = -2; x <= 2; x++) ends[at + x] = ends[at + x + 2 * across] = 1
   }

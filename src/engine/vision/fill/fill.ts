@@ -2,10 +2,10 @@ import { isBuilt } from '@/engine/vision/fill/built'
 import { detailed } from '@/engine/vision/fill/detail'
 import { isDrawn } from '@/engine/vision/fill/drawn'
 import { withLines } from '@/engine/vision/fill/lines'
-import { inSize, type Seen, type Shown, seenSide } from '@/engine/vision/fill/material'
-import { type Idea, patchwork, type Scene } from '@/engine/vision/fill/patchwork'
+import { type Scene, type Seen, type Shown, seenSide } from '@/engine/vision/fill/material'
 import { plainGround } from '@/engine/vision/fill/plain'
-import { calmThought, thoughtOver } from '@/engine/vision/fill/thoughts'
+import { shifted } from '@/engine/vision/fill/shifts'
+import { thoughtOver } from '@/engine/vision/fill/thoughts'
 import { type Cells, cellsOf, type View, viewsOf } from '@/engine/vision/fill/views'
 import { reducedMask, softMeans, stretchedRows } from '@/engine/vision/trained/colourFit'
 import type { Session, Sessions } from '@/engine/vision/trained/session'
@@ -30,10 +30,15 @@ export async function warmedUp(sessions: Sessions): Promise<void> {
   await network({ x: { data: new Float32Array(4 * count), shape: [1, 4, seenSide, seenSide] } })
 }
 
+/** What is painted in a room is trusted more. */
+const inRooms = 0.6
+
 /** In pixels of a copy of 400. */
 const hiddenRim = 5
-/** So often patches are looked for where little of them will be seen. */
-const asideRounds = 4
+/** What ends in the air is seen at once: doubts about cuts as long as the hole is wide, and the most of them. */
+const [visibly, mostSevered] = [8, 2]
+/** How much of a guess a thought is that nobody doubted. */
+const usualDoubt = 0.3
 
 export interface FillWishes {
   /** What the network must not see, above 127: people beside the hole would go on in it. */
@@ -81,30 +86,29 @@ export async function filled(
     }
     const seen = isSmall ? bare : { ...bare, ...withLines(bare, bare.wanted) }
     const isSharp = Math.max(view.width, view.height) <= seenSide * sharply
-    const hasLines = isBuilt(bare)
     const isSure = isSmall || isAside === true
     const { colours, doubt } = isSure ? { colours: await ask(seen), doubt: 0 } : await thoughtOver(seen, ask)
     const share = (sumOf(seen.wanted) / count) * ((view.width * view.height) / hole.length)
+    const hasLines = isBuilt(bare)
     result.doubt = Math.max(result.doubt, doubt * (hasLines ? 1 : inNature) * (share / usualShare) ** 0.3)
-    const isPainted = isSmall && isSharp && !isDrawn(seen.colours, seen.known)
-    const made =
-      isPainted || hasLines
-        ? detailed(scene, bare, colours)
-        : await patchwork(
-            scene,
-            [...(isSure ? [] : [await calmThought(seen, ask)]), colours].map(shownAs),
-            breathe,
-            isAside ? asideRounds : undefined,
-          )
+    const painted = detailed(scene, bare, colours)
+    const isDone = isSmall && isSharp && !isDrawn(seen.colours, seen.known)
+    let made = painted
+    if (!isDone) {
+      const guess = (isSure ? usualDoubt : doubt) * (hasLines ? inRooms : 1)
+      const laid = await shifted(withPainting(scene, painted), guess, breathe)
+      made = laid.colours
+      if (!isSure) result.doubt = Math.max(result.doubt, Math.min(mostSevered, laid.severed * visibly))
+    }
     layBack(result, hole, open, cells, view, plain ? plain.under(made) : made)
   }
   return result
 }
 
-const shownAs =
-  (planes: Float32Array[]): Idea =>
-  (width, height) =>
-    inSize(planes, width, height)
+function withPainting(scene: Scene, painted: Float32Array): Scene {
+  const colours = scene.colours.map((value, at) => (scene.wanted[Math.floor(at / 3)] ? painted[at]! : value))
+  return { ...scene, colours }
+}
 
 /** 1 where somebody is hidden, and well around: a trace of them, or their outline alone, would be painted on. */
 function withSurroundings(hidden: Uint8ClampedArray, { width, height }: Pixels): Uint8Array {

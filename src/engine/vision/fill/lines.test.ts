@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
 import { withLines } from '@/engine/vision/fill/lines'
 import { seenSide } from '@/engine/vision/fill/material'
+import { randomIntegers } from '@/engine/vision/randomIntegers'
 
 const isHole = (x: number, y: number) => Math.abs(x - 250) < 60 && y > 120 && y < 420
-const grain = (x: number, y: number) => ((Math.imul(y * seenSide + x + 1, 48_271) >>> 8) % 100) / 2000
+const random = randomIntegers()
+const grains = Float32Array.from({ length: seenSide ** 2 }, () => random(100) / 2000)
+const grain = (x: number, y: number) => grains[y * seenSide + x]!
 
 function drawn(lightAt: (x: number, y: number) => number) {
   const places = Array.from({ length: seenSide ** 2 }, (_, at) => [at % seenSide, Math.floor(at / seenSide)] as const)
@@ -15,8 +18,11 @@ function drawn(lightAt: (x: number, y: number) => number) {
   return { found, away: away.reduce((sum, value) => sum + value, 0) / away.length }
 }
 
-test('a leaning horizon goes on behind whoever stood before it, and nothing else is known there', () => {
-  const edge = (x: number) => 260 + Math.round(0.1 * x)
+test.each([
+  ['a leaning horizon', 0.1],
+  ['the edge of a roof', 0.6],
+])('%s goes on behind whoever stood before it, and nothing else is known there', (_, slope) => {
+  const edge = (x: number) => 260 + Math.round(slope * (x - 250))
   const { found, away } = drawn((x, y) => (y < edge(x) ? 0.8 : 0.5))
   expect(found.length).toBeGreaterThan(119 * 7)
   expect(found.every(([x, y]) => Math.abs(y - edge(x)) < 8)).toBe(true)

@@ -10,6 +10,8 @@ const leastStep = 0.045
 const [mostUnlike, clearly] = [0.06, 0.75]
 /** Further along it by so much a line shows how it leans: by at most so much, and as exactly as that on the way to the other end. */
 const [further, mostLeaning, sameWay] = [18, 0.35, 0.07]
+/** So much lines fall on the whole: what leans more is found with the others of these. */
+const slopes = [0, 0.7, -0.7]
 /** Its colours change by less than this on the way, and by less than this share of the step: waves come and go. */
 const [steady, ofStep] = [0.035, 0.4]
 /** So far from a hole an end may lie, where an arm or a hat is in the way. */
@@ -29,9 +31,34 @@ interface End {
  * ends are seen, the line between them is known. With them a hole falls into parts that each go on by themselves.
  */
 export function withLines(seen: Shown, wanted: Uint8Array): Shown {
-  const across = drawnLines(seen, wanted)
-  const turned = drawnLines({ colours: across.colours.map(flipped), known: flipped(across.known) }, flipped(wanted))
-  return { colours: turned.colours.map(flipped), known: flipped(turned.known) }
+  const across = slopes.reduce((result, slope) => drawnAlong(result, wanted, slope), seen)
+  const turned = { colours: across.colours.map(flipped), known: flipped(across.known) }
+  const both = slopes.reduce((result, slope) => drawnAlong(result, flipped(wanted), slope), turned)
+  return { colours: both.colours.map(flipped), known: flipped(both.known) }
+}
+
+/** The same for lines that fall by so much, such as a leaning trunk: they are level in a picture whose columns are moved. */
+function drawnAlong(seen: Shown, wanted: Uint8Array, slope: number): Shown {
+  if (!slope) return drawnLines(seen, wanted)
+  const level = <Plane extends Float32Array | Uint8Array>(plane: Plane) => moved(plane, slope)
+  const drawn = drawnLines({ colours: seen.colours.map(level), known: level(seen.known) }, level(wanted))
+  const back = <Plane extends Float32Array | Uint8Array>(plane: Plane) => moved(plane, -slope)
+  const [isKnown, colours] = [back(drawn.known), drawn.colours.map(back)]
+  return {
+    colours: seen.colours.map((plane, c) => plane.map((value, at) => (isKnown[at] ? colours[c]![at]! : value))),
+    known: seen.known.map((value, at) => value | isKnown[at]!),
+  }
+}
+
+function moved<Plane extends Float32Array | Uint8Array>(plane: Plane, slope: number): Plane {
+  const result = plane.slice().fill(0) as Plane
+  for (let x = 0; x < seenSide; x++) {
+    // As far one way as back.
+    const down = Math.sign(slope) * Math.round(Math.abs(slope) * (x - seenSide / 2))
+    for (let y = Math.max(0, -down); y < Math.min(seenSide, seenSide - down); y++)
+      result[y * seenSide + x] = plane[(y + down) * seenSide + x]!
+  }
+  return result
 }
 
 function drawnLines({ colours, known }: Shown, wanted: Uint8Array): Shown {

@@ -16,6 +16,17 @@ export interface Shown {
   known: Uint8Array
 }
 
+/** A part of a picture at its own sharpness, its colours red, green and blue after each other, from 0 to 255. */
+export interface Scene {
+  width: number
+  height: number
+  colours: Float32Array
+  /** 1 where the photo may be copied from. */
+  known: Uint8Array
+  /** 1 where something has to be found. */
+  wanted: Uint8Array
+}
+
 /** What is marked, in the shape of the picture: from 0 to 1. */
 export interface MarkedPart {
   width: number

@@ -1,5 +1,5 @@
 import { between, goneOn, meansOn, surfacesOn } from '@/engine/vision/fill/cells'
-import type { Scene } from '@/engine/vision/fill/patchwork'
+import type { Scene } from '@/engine/vision/fill/material'
 import { windowMeans } from '@/engine/vision/trained/colourFit'
 import { smoothStep, sumOf } from '@/platform/numbers'
 

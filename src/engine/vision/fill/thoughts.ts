@@ -8,14 +8,12 @@ const count = seenSide * seenSide
 export type Ask = (seen: Shown) => Promise<Float32Array[]>
 
 /** So often what is strange about a fill is thought over. */
-const rounds = 3
+const rounds = 2
 /** Nobody notices what is less strange than this, and of the rest the stranger half is thought over. */
 const unnoticed = 0.047
 /** What lies further apart than this is as different as can be. */
 const mostApart = 0.24
 
-/** From so far away the network thinks of no things. */
-const calmly = 3
 /** In the dark nothing of a room is seen. */
 const black = 0.12
 /** Of two thoughts the softer one has to be better by so much. */
@@ -63,10 +61,6 @@ export async function thoughtOver({ colours, known, wanted }: Seen, ask: Ask): P
   }
   return { colours: seen.colours, doubt }
 }
-
-/** What goes on around a hole, without any thing in it. */
-export const calmThought = (seen: Shown, ask: Ask): Promise<Float32Array[]> =>
-  fromAfar(seen, ask, calmly, [seenSide / 2, seenSide / 2])
 
 function openAgain(strange: Float32Array, wanted: Uint8Array): Uint8Array {
   const inHole = strange.filter((value) => value > 0).sort()

@@ -24,6 +24,8 @@ const denied = 1
 const neighbours = -5
 /** Of somebody alone so small a part, in shares of them, is theirs whatever the tap model says. */
 const limb = 0.1
+/** What is added to somebody is looked at from such a share of them on. It is no part of them when so much of a thing that holds it lies elsewhere. */
+const [leastSeat, mostlySeat, beyondSeat] = [0.02, 0.6, 0.4]
 /** Whoever is marked by less was only brushed. */
 const leastMarked = 0.2
 /** What takes up less of a mark than this is a gap between people, and nobody. */
@@ -98,7 +100,35 @@ export async function bodiesAt(
   const completed = async (body: Uint8Array, denies = 0) => {
     const values = await together(body, 0.04)
     const sure = denies ? body.map((value, at) => (values[at]! < -denies ? 0 : value)) : body
-    return joined(sumOf(sure) * 2 > sumOf(body) ? sure : body, free(values, claimed))
+    const own = sumOf(sure) * 2 > sumOf(body) ? sure : body
+    return joined(own, free(values, claimed))
+  }
+  /** A trunk that somebody lies on is seen as a part of them, but goes on far beyond. */
+  const withoutSeats = async (body: Uint8Array, whole: Uint8Array) => {
+    const result = whole.slice()
+    for (const piece of piecesOf(
+      whole.map((value, at) => value & ~body[at]!),
+      width,
+      height,
+    )) {
+      if (piece.length < leastSeat * sumOf(body)) continue
+      const shape = new Uint8Array(whole.length)
+      for (const at of piece) shape[at] = 1
+      const { middle } = placeOf(shape, width, height)
+      const tap = { x: middle.x / scale, y: middle.y / scale, inside: true }
+      const [, ...readings] = await answersTo(seenPicture, [tap], sessions)
+      const things = readings.map((answer) => {
+        const values = stretched(answer.values, answer.width, answer.height, width, height)
+        return Uint8Array.from(values, (value) => (value > 0 ? 1 : 0))
+      })
+      // The smallest thing that holds all of it.
+      const [thing] = things
+        .filter((one) => piece.reduce((sum, at) => sum + one[at]!, 0) > mostlySeat * piece.length)
+        .sort((one, other) => sumOf(one) - sumOf(other))
+      if (thing && sumOf(thing.map((value, at) => value & ~whole[at]!)) > beyondSeat * sumOf(thing))
+        for (const at of piece) result[at] = 0
+    }
+    return result
   }
 
   /** With what the body model sees beside somebody, except a neighbour's. */
@@ -124,7 +154,7 @@ export async function bodiesAt(
       whole.push(person)
       continue
     }
-    const body = await completed(await withParts(own))
+    const body = await withoutSeats(own, await completed(await withParts(own)))
     for (let at = 0; at < body.length; at++) if (body[at]) [parts[at], taken[at]] = [0, 1]
     const more = edges(Float32Array.from(body.map((value, at) => value & ~own[at]!)), width, height)
     whole.push(person.map((value, at) => Math.max(value, more[at]!)))

@@ -18,6 +18,7 @@ const leastWorth = 0.6
 /** What stands out is taken for the thing that was not found, unless it surely is something else, or half the picture. */
 const surely = 0.4
 const mostOfAll = 0.4
+const mostRunOut = 0.8
 /** From this share of somebody on a shape is no thing. */
 const mostlySomebody = 0.5
 /** Each of a group takes up so much of it. */
@@ -38,7 +39,7 @@ const leastLike = (kinds: number): number => 0.08 + 0.3 * Math.sqrt(kinds / 1000
 /** Beside the clearest one of its kind, each further one has to be at least so clear. */
 const leastBeside = 0.5
 /** So much of the smaller of two shapes may lie in the other one, when they are two things. */
-const mostShared = 0.3
+export const mostShared = 0.3
 const mostThings = 12
 /** So many readings of one thing are compared. */
 const mostReadings = 16
@@ -57,7 +58,7 @@ const leastHeld = 0.85
 /** Once it is known where a thing is, so many taps across and down look for all of it. */
 const closerTaps = 3
 
-interface Shape {
+export interface Shape {
   inside: Uint8Array
   area: number
   worth: number
@@ -150,8 +151,17 @@ export async function thingsNamed(
   }
   const [main, ...others] = standing.filter(({ area }) => area > mostOfAll * mostOfAll * sumOf(subject))
   if (found.length || !main || others.length || main.area > mostOfAll * main.inside.length) return found
+  if (runsOut(main, width) > mostRunOut) return found
   const [sure] = await likenessOf(picture, width, height, [view(main, 'all')], null, sessions)
   return sure! < surely ? [{ ...main, like: 0 }] : []
+}
+
+/** How much of a shape meets the sides of the picture and its top, in shares of its size: trees and walls go on beyond them. */
+function runsOut({ inside, area }: Shape, width: number): number {
+  let sum = 0
+  for (let at = 0; at < inside.length; at++)
+    if (at < width || at % width === 0 || at % width === width - 1) sum += inside[at]!
+  return sum / Math.sqrt(area)
 }
 
 /** The ground around a dog has a hole that looks like one. */
@@ -177,18 +187,18 @@ function isGroup(one: NamedThing, all: readonly NamedThing[]): boolean {
   return members.some((member) => members.some((other) => shared(member, other) < 0.1))
 }
 
-function joined<One extends Shape>(one: One, other: Shape): One {
+export function joined<One extends Shape>(one: One, other: Shape): One {
   const inside = one.inside.map((value, at) => value | other.inside[at]!)
   return { ...one, inside, area: sumOf(inside) }
 }
 
-interface Place {
+export interface Place {
   x: number
   y: number
 }
 const middles = (from: number, size: number, count: number): number[] =>
   Array.from({ length: count }, (_, index) => from + (size * (index + 0.5)) / count)
-function everywhere({ width, height }: SeenPicture): Place[] {
+export function everywhere({ width, height }: SeenPicture): Place[] {
   const step = Math.max(width, height) / taps
   const columns = middles(0, width, Math.round(width / step))
   return middles(0, height, Math.round(height / step)).flatMap((y) => columns.map((x) => ({ x, y })))
@@ -261,7 +271,11 @@ export async function likenessAlone(
 }
 
 /** What each of many taps takes for one thing, from its parts to all of it. */
-async function shapesIn(seenPicture: SeenPicture, sessions: Sessions, places: readonly Place[]): Promise<Shape[]> {
+export async function shapesIn(
+  seenPicture: SeenPicture,
+  sessions: Sessions,
+  places: readonly Place[],
+): Promise<Shape[]> {
   const found: Shape[] = []
   for (const place of places) {
     const point = [{ ...place, inside: true }]
@@ -301,12 +315,12 @@ function common(one: Shape, other: Shape): number {
   return both
 }
 /** How much of the smaller one lies in the other. */
-const shared = (one: Shape, other: Shape): number => common(one, other) / Math.min(one.area, other.area)
+export const shared = (one: Shape, other: Shape): number => common(one, other) / Math.min(one.area, other.area)
 function likeness(one: Shape, other: Shape): number {
   const both = common(one, other)
   return both / (one.area + other.area - both)
 }
-const isSame = (one: Shape, other: Shape): boolean =>
+export const isSame = (one: Shape, other: Shape): boolean =>
   Math.min(one.area, other.area) > same * Math.max(one.area, other.area) && likeness(one, other) > same
 
 interface Box {
@@ -315,7 +329,7 @@ interface Box {
   width: number
   height: number
 }
-function boxAround(inside: Uint8Array, width: number): Box {
+export function boxAround(inside: Uint8Array, width: number): Box {
   const places: number[] = []
   for (let at = 0; at < inside.length; at++) if (inside[at]) places.push(at)
   return boxOf(places, width)
