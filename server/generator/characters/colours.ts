@@ -26,7 +26,13 @@ const middleColour = (colours: readonly Colour[]): Colour =>
 /** White light on skin of this lightness. */
 export const naturalSkin = (light: number): Colour => {
   const deep = smoothStep(light, 0.75, 0.25)
-  return [light * (1.22 + 0.22 * deep), light * (0.95 - 0.04 * deep), light * (0.8 - 0.13 * deep)]
+  // The fairest is hardly tanned.
+  const pale = smoothStep(light, 0.68, 0.8)
+  return [
+    light * (1.22 + 0.22 * deep - 0.07 * pale),
+    light * (0.95 - 0.04 * deep + 0.02 * pale),
+    light * (0.8 - 0.13 * deep + 0.07 * pale),
+  ]
 }
 
 /**

@@ -75,6 +75,8 @@ it.each([
   ['an old man with a beard', 70, 0.8, 0.4, true],
   ['a young man without a beard', 19, 0.91, 0, true],
   ['a young woman', 27, 0.04, 0.04, false],
+  ['a woman with tied hair', 23, 0.62, 0.01, false],
+  ['a man of soft features with some stubble', 17, 0.49, 0.11, true],
 ])('tells %s', async (_, age, male, cover, isMan) => {
   const found = { impression: async () => ({ age, male }), beard: async () => ({ cover }) }
   expect(await KnownPerson.prototype.isMan.call(found as unknown as KnownPerson)).toBe(isMan)

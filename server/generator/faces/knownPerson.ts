@@ -167,7 +167,9 @@ export class KnownPerson {
     const { male, age } = await this.impression()
     // Faces grow alike with the years: old women are often taken for men, and old men hardly ever are in doubt.
     if (age > 60 && male < 0.95) return (await this.beard()).cover > 0.2
-    return male > 0.45 || (male > 0.2 && (await this.beard()).cover > 0.4)
+    // In doubt a smooth chin is a woman's.
+    if (male > 0.7 || male < 0.2) return male > 0.7
+    return (await this.beard()).cover > (male > 0.45 ? 0.07 : 0.4)
   }
 
   /** Where hair, beard and brows grow. */
@@ -224,7 +226,7 @@ export class KnownPerson {
   ownHair(): Promise<OwnHair | null> {
     return this.#findings.get('ownHair', async () => {
       const looks = await this.appearance()
-      const { skin, allSkin, skinColour, hairColour, beard: looksBearded, hat, things } = looks
+      const { skin, allSkin, skinColour, hairColour, hat, things } = looks
       const { age } = await this.impression()
       const { hair, beard } = await this.hair()
       if (isCrowded(hair, this.study.picture.width, this.face)) return null
@@ -245,7 +247,8 @@ export class KnownPerson {
       const seen = {
         hair: hat ? head : head.map((value, at) => Math.max(value, this.#isAboveBrows(at) ? asHair(at) : 0)),
         ...{ skin, skinColour, age },
-        beard: looksBearded && age > 17 ? beard : null,
+        // Few days of it are a shadow to others, but friends know it.
+        beard: age > 17 && (await this.beard()).cover > 0.1 ? beard : null,
         hat: hat?.mask,
         neighbours: this.study.faces.filter((other) => other !== this.face),
       }

@@ -1,3 +1,4 @@
+import { isFeltHat } from '@server/generator/faces/feltHat'
 import { oval, pointsAt } from '@server/generator/faces/landmarks'
 import {
   type FaceParts,
@@ -17,7 +18,7 @@ import { filled, grown } from '@server/generator/pixels/shapes'
 import { blurred, combine, guided, merged, statisticsOf, stretchedValues } from '@server/generator/pixels/values'
 import type { BodyKinds } from '@/engine/vision/bodyKinds'
 import type { Box } from '@/engine/vision/seen'
-import { mix, smoothStep } from '@/platform/numbers'
+import { mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** The parts of one person as the trained model sees them, hair with every loose end. */
 export interface SeenParts extends FaceParts {
@@ -57,13 +58,26 @@ export async function partsLook(study: Study, face: FaceStudy): Promise<PartsLoo
   const own = await ownShare(study, face)
   const light = cutValues(study.light, width, height, area.x, area.y, area.width, area.height)
   const fine = (values: Values, reach?: number) => laidOut(fitted(values, light, area, face, reach), area, own, picture)
+  const hair = withLostHair(study, face, looks, area, light)
+  const above = (values: Values) =>
+    sumOf(
+      values.filter((value, at) => {
+        const [x, y] = [
+          area.x + (at % area.width) - face.centre.x,
+          area.y + Math.floor(at / area.width) - face.centre.y,
+        ]
+        return value > 0.5 && Math.abs(x) < face.size * 0.5 && y < -0.45 * face.size
+      }),
+    )
+  // Where a hat is seen, hair is hair.
+  const isHat = above(hair) > 2 * above(looks.things) && (await isFeltHat(study, face, () => fine(hair)))
   return {
     area,
     own,
-    hair: withLostHair(study, face, looks, area, light),
+    hair: isHat ? new Float32Array(hair.length) : hair,
     flesh: fine(combine(looks.face, looks.body, (one, other) => one + other)),
     clothes: fine(looks.clothes),
-    things: fine(looks.things, 0.01),
+    things: isHat ? merged(fine(looks.things, 0.01), fine(hair)) : fine(looks.things, 0.01),
     // A hand before the face is flesh, but not the face's.
     facial: fine(looks.face),
   }

@@ -121,7 +121,7 @@ export const depthOf = ({ cover, height }: Fur, tone: HairTone): Mesh =>
   skinOver(
     (at) => cover[at]! > 0.5,
     (at) => height[at]! - 0.12,
-    blend(tone.dark, tone.light, 0.2),
+    blend(tone.dark, tone.light, 0.38),
     (x, y) => read(cover, x, y) < 0.55,
   )
 
@@ -147,7 +147,7 @@ export function strandsOf(
   const noise = noiseFrom(seed)
   const strands: Strand[] = []
   const shades: number[] = []
-  const step = 0.35 * Math.min(1, mix(1, long, 0.6))
+  const step = 0.35 * Math.min(1, mix(1, long, 0.8))
   const outwards = (x: number, y: number): Vec =>
     unit([
       (read(height, x - 0.3, y) - read(height, x + 0.3, y)) / 0.6,
@@ -163,7 +163,7 @@ export function strandsOf(
       if (read(cover, x, y) < mix(0.42, 0.6, random())) continue
       // Hair from the other side of a parting covers the skin.
       const back = unit([read(fur.right, x, y), read(fur.up, x, y), 0])
-      const before: [number, number] = [x - back[0] * 0.7, y - back[1] * 0.7]
+      const before: [number, number] = [x - back[0] * 1.1, y - back[1] * 1.1]
       if (!curl && read(cover, ...before) > 0.6) [x, y] = before
       if (taken[cellAt(x, y)]) continue
       const layer = random()

@@ -154,7 +154,9 @@ export function groomOf(form: HairForm, head: Sculpture): Groom {
   return style === 'side' ? usual : { ...usual, top: 3, sides: 1.6, comb: [0.35, -0.1, 1], lift: 0.8 }
 }
 
-const hasFringe = ({ edge }: HairForm) => edge.toSorted((one, other) => one - other)[edge.length >> 1]! <= 0.22
+/** Hair hangs over the forehead. */
+export const hasFringe = ({ edge }: Pick<HairForm, 'edge'>) =>
+  edge.toSorted((one, other) => one - other)[edge.length >> 1]! <= 0.22
 
 /** Hair that hangs over the forehead ends where it does in the photo. */
 function fringeOf(form: HairForm, { eye }: Sculpture): Groom['fringe'] {

@@ -22,7 +22,12 @@ export function hatOn(
   into: IntoPhoto,
   under: readonly Mesh[],
 ): Mesh[] {
-  if (own.brimmed) return hatMeshes(own.brimmed, hex(own.brimmed.colour), hex(own.brimmed.band))
+  if (own.brimmed) {
+    const { low, tall, back, colour, band } = own.brimmed
+    // The sculpted skull is larger than life, and must not look out of the crown.
+    const roomy = { ...own.brimmed, low: low - 0.5, back: Math.min(back, 0.14), tall: Math.max(tall, 16 - low) }
+    return hatMeshes(roomy, hex(colour), hex(band))
+  }
   if (!own.hat) return []
   // A cap seen from the side can't be copied to the front.
   if (!isAside) return copiedHat(own.hat, into, under)

@@ -43,10 +43,10 @@ export function headOf(
 ): { head: Sculpture; meshes: Mesh[] } {
   const { likeness, colours, brows, beard, own } = looks
   // Nobody wants a grim figure of themselves.
-  const form = { ...likeness, smile: Math.max(likeness.smile, 0.55 * age.grown) }
+  const form = { ...likeness, smile: Math.max(likeness.smile, age.grown ? 0.6 : 0) }
   const skull = sculptureOf(form, age, false)
   const tone = skinLight(colours.skin)
-  const hair = hairTone(age.grown ? colours.hair : colours.young, colours.grey * age.grown)
+  const hair = hairTone(age.grown ? colours.hair : colours.young, age.grown ? colours.grey : 0)
   const into = own && intoPhoto(own, skull, hangs)
   const scarf = age.grown && looks.scarf
   const grown = scarf
@@ -61,9 +61,9 @@ export function headOf(
   const head = hidesEars ? skull : sculptureOf(form, age)
   const beardTone = beard && hairTone(mixed(scaled(beard.colour, 1.2), colours.hair, 0.4), colours.grey)
   // A trimmed beard leaves much of the skin free, and neither stands off the face nor hangs from it.
-  const full = beard ? smoothStep(beard.cover, 0.5, 0.8) : 0
+  const full = beard ? Math.max(smoothStep(beard.cover, 0.5, 0.8), smoothStep(beard.below, 0.15, 0.3)) : 0
   const whiskers =
-    own && into && beardTone && age.grown && beard.cover > 0.21
+    own && into && beardTone && age.grown && beard.cover > 0.1
       ? seenBeard(
           own,
           into,
@@ -72,7 +72,9 @@ export function headOf(
           {
             kind: beard.kind,
             below: mix(-0.8, beard.below * 9, full),
-            thick: 0.1 + full * mix(0.45, 0.9, smoothStep(beard.below, 0.04, 0.12)),
+            // Stubble is a shade on the skin, and only what hangs is thick.
+            thick:
+              0.1 * smoothStep(beard.cover, 0.24, 0.36) + full * mix(0.04, 0.9, smoothStep(beard.below, 0.05, 0.14)),
           },
           seed,
         )
@@ -83,6 +85,10 @@ export function headOf(
     [0.016, 0.01, 0.008],
     0.8 * smoothStep(brows.dark, 0.45, 0.75),
   )
+  const zone = beardZone(head)
+  // A few days of beard are seen best where they are longest, but grow everywhere.
+  const few = beard ? 0.9 * smoothStep(beard.cover, 0.26, 0.18) : 0
+  const shade = (covers: typeof zone) => (x: number, y: number) => Math.max(covers(x, y), few * zone(x, y))
   const skin = skinPaint(head, {
     tone,
     lips: lipsOf(colours.lips, tone, soft, age),
@@ -91,8 +97,11 @@ export function headOf(
     stubble:
       beardTone && age.grown
         ? whiskers
-          ? { colour: blend(tone, beardTone.dark, 0.55 + 0.3 * smoothStep(beard.cover, 0.3, 0.8)), at: whiskers.covers }
-          : { colour: blend(tone, beardTone.dark, 0.28 * smoothStep(beard.cover, 0.04, 0.15)), at: beardZone(head) }
+          ? {
+              colour: blend(tone, beardTone.dark, 0.52 + 0.3 * smoothStep(beard.cover, 0.3, 0.8)),
+              at: shade(whiskers.covers),
+            }
+          : { colour: blend(tone, beardTone.dark, 0.5 * smoothStep(beard.cover, 0.04, 0.16)), at: zone }
         : null,
   })
   const face = skinOf(head.distance, [-10, head.chin - 3, -14.5], [10, 14.5, 9.5], 0.12, skin)
@@ -138,10 +147,13 @@ function hairOn(
   // Of tied hair a photo shows only the edge.
   const worn =
     wished ?? guessed ?? (isCut ? { ...hair, style: 'crop', straight: 0.8 } : isTied(hair) ? hair : undefined)
-  if (!own || !into || worn) return { meshes: groomedHair(worn ?? hair, head, tone, isHatted, seed), covers: underHair }
+  if (!own || !into || worn) {
+    const form = worn ?? hair
+    return { meshes: groomedHair(form, head, tone, isHatted, seed), covers: underHair(isTied(form)) }
+  }
   return seenHair(own, into, head, tone, {
     form: hair,
-    isDense: brightness(looks.colours.skin) < 0.6,
+    isDense: brightness(looks.colours.skin) < 0.52,
     isAside: looks.isAside,
     // A hat leaves no room for what it covers.
     top: hat === 'other' ? 10.2 : isHatted && own.brimmed ? own.brimmed.low + 1.5 : 99,
@@ -193,7 +205,7 @@ function lipsOf(seen: Colour, tone: Light, soft: boolean, { grown }: Age): Light
   const fair = smoothStep(tone[1], 0.12, 0.5)
   const natural = blend([tone[0] * 0.9, tone[1] * 0.54, tone[2] * 0.56], [0.7, 0.24, 0.23], 0.25 * fair)
   const own = lightOf(seen)
-  const painted = soft ? grown * smoothStep(own[0] / (own[1] + 0.01), 2.4, 5) : 0
+  const painted = soft && grown ? smoothStep(own[0] / (own[1] + 0.01), 2.4, 5) : 0
   return blend(natural, own, 0.75 * painted)
 }
 
@@ -203,15 +215,15 @@ const bright = (eyes: Colour, least: number): Colour => scaled(eyes, clamp(least
 /** Hair is never green, and only grey without a warm tone. */
 function hairTone(seen: Colour, grey: number): HairTone {
   const [red, green, blue] = seen.map((value) => 0.02 + 0.98 * value) as unknown as Colour
-  const warm = Math.min(green, red * (0.72 + 0.09 * smoothStep(red, 0.45, 0.85)))
+  const warm = Math.min(green, red * (0.73 + 0.1 * smoothStep(red, 0.4, 0.62)))
   const light = brightness(seen)
   // White-blond hair has hardly any colour, and shines by itself.
   const vivid = (red - blue) / (red + 0.01)
-  const pale = smoothStep(light, 0.5, 0.62) * smoothStep(vivid, 0.42, 0.25)
+  const pale = smoothStep(light, 0.5, 0.62) * smoothStep(vivid, 0.3, 0.14)
   const own = mixed(
-    [red, warm, Math.min(blue, warm * 0.78)],
+    [red, warm, Math.min(blue, warm * mix(0.8, 0.7, smoothStep(red, 0.4, 0.62)))],
     [light, light * 0.99, light * 0.97],
-    0.85 * Math.max(grey, 0.8 * pale),
+    0.85 * Math.max(grey, 0.95 * pale),
   )
   return { dark: lightOf(scaled(own, mix(0.64, 0.82, pale))), light: lightOf(scaled(own, mix(1.1, 1.32, pale))) }
 }

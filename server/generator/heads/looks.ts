@@ -20,8 +20,15 @@ import { isLeaves, type SeenHat } from '@server/generator/heads/hat'
 import { headscarfIn } from '@server/generator/heads/headscarf'
 import { lightEyes } from '@server/generator/heads/lightEyes'
 import { type Likeness, likenessOf } from '@server/generator/heads/likeness'
-import { asShown } from '@server/generator/heads/skinColour'
-import { besideFairHair, outOfShade, strandColour, twoTones } from '@server/generator/heads/strandColour'
+import { asShown, besideOthers } from '@server/generator/heads/skinColour'
+import {
+  besideFairHair,
+  isBlack,
+  isFair,
+  outOfShade,
+  strandColour,
+  twoTones,
+} from '@server/generator/heads/strandColour'
 import { whiteBeard } from '@server/generator/heads/whiteBeard'
 import { brightness, hex, mixed, scaled } from '@server/generator/pixels/colour'
 import type { Colour, Values } from '@server/generator/pixels/picture'
@@ -95,24 +102,31 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
     : !(isMan && isBald(study.picture, face, looks.hair))
   const likelyTone = hasHair ? asBrown(guessed, looks) : besideTeeth(person, guessed, looks.allSkin)
   const seen = hasHair ? strandColour(study, looks, likelyTone) : mixed(hex(hair.dark), hex(hair.light), 0.7)
-  const tone = asShown(hasHair ? besideFairHair(likelyTone, seen) : likelyTone, study, looks, hasHair && !looks.hat)
-  const isFair = brightness(tone) > 0.66
+  const shown = asShown(hasHair ? besideFairHair(likelyTone, seen) : likelyTone, study, looks, hasHair && !looks.hat)
+  // Blond hair tells more than anything else.
+  const tone = mixed(besideOthers(shown, study, looks), shown, hasHair ? isFair(seen) : 0)
+  const isPale = brightness(tone) > 0.66
   // Grey comes with the years: what was there before is guessed from the skin.
-  const before: Colour = isFair ? [0.46, 0.32, 0.2] : [0.13, 0.09, 0.07]
+  const before: Colour = isPale ? [0.46, 0.32, 0.2] : [0.13, 0.09, 0.07]
   // In a veiled photo even black hair is light.
   const haze = hazeIn(study.picture)
   const clear = seen.map((value) => Math.max(0, value - haze) / (1 - haze)) as unknown as Colour
   // A few hairs at the edge of a photo have the colour of the skin around them.
   const now = hasHair && sumOf(looks.hair) < face.size ** 2 * 0.06 ? before : clear
-  // Glass mirrors the sky, and a photo without colours makes all eyes grey. Below black hair only the fairest have light ones.
+  // Glass mirrors the sky: only fair people get light eyes behind it. A photo without colours makes all eyes grey. Below
+  // black hair only the fairest have light ones.
   const fairest = brightness(tone) > (brightness(now) > 0.22 ? 0.57 : 0.7)
-  const showsEyes = fairest && !looks.eyeWear && Math.max(...looks.skinColour) - Math.min(...looks.skinColour) > 0.03
+  const isGlassClear = looks.eyeWear?.isDark === false && isPale && brightness(now) > 0.22
+  const showsEyes =
+    fairest && (!looks.eyeWear || isGlassClear) && Math.max(...looks.skinColour) - Math.min(...looks.skinColour) > 0.03
   // Beside the teeth a face can turn out browner than it was when its eyes were read.
   // Light eyes in a brown face are rare: there a mirror of the sky is more likely.
   const guess = hex(likelyEyes(eyes, true, tone, null))
   const likely = guess[2] > guess[0] * 0.9 && brightness(tone) < 0.68 ? brownEyes : guess
-  const grey = Math.max(hair.grey, age > 55 || (!hasHair && !isFair) ? 0.8 : 0)
+  const grey = Math.max(hair.grey, age > 55 || (!hasHair && !isPale) ? 0.8 : 0)
   const tones = grey > 0.3 ? null : twoTones(study, face, looks.hair, seen)
+  const black = hasHair && grey < 0.3 ? isBlack(looks.hairColour, looks.skinColour) : 0
+  const blackened = (hair: Colour) => mixed(hair, scaled(hair, Math.min(1, 0.09 / (brightness(hair) + 0.01))), black)
   const straight = straightnessOf(study, face, looks.hair)
   const style = styleOf(study, face, looks, straight, isMan, brightness(likelyTone) < 0.42)
   const { yaw, pitch, roll } = person.headTurn()
@@ -128,7 +142,7 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const seenForm = hairFormOf(study.picture, face, looks.hair, style, straight)
   // Whoever has a beard wears no girl's knot, whatever else the face seems to be.
   const isShaven = beard.cover < 0.21
-  const isDrawnBack = male < 0.4 && !isMan && isShaven && !isTied(seenForm) && isSweptBack(seenForm)
+  const isDrawnBack = !isMan && isShaven && !isTied(seenForm) && isSweptBack(seenForm)
   const form: HairForm = isDrawnBack
     ? tied(seenForm)
     : isTied(seenForm) && !isShaven
@@ -139,7 +153,12 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
     beard: white
       ? { cover: 0.9, below: white === 'full' ? 0.12 : 0, colour: [0.82, 0.81, 0.79], kind: white }
       : isBearded
-        ? { cover: beard.cover, below: beard.below, colour: untinted(beard.colour, looks.skinColour), kind: 'seen' }
+        ? {
+            cover: beard.cover,
+            below: beard.below,
+            colour: untinted(beard.colour, looks.skinColour),
+            kind: beard.below > 0.25 ? 'full' : 'seen',
+          }
         : null,
     hat: looks.hat && !isLeaves(study, looks.hat.colour) ? { colour: looks.hat.colour } : null,
     // On dark faces the same bones say nothing about the lid.
@@ -153,9 +172,9 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
     colours: {
       skin: tone,
       eyes: (showsEyes && lightEyes(study.picture, face)) || likely,
-      hair: tones?.[0] ?? mixed(now, untinted(looks.hairColour, looks.skinColour), hasHair ? 0.4 : 0),
+      hair: blackened(tones?.[0] ?? mixed(now, untinted(looks.hairColour, looks.skinColour), hasHair ? 0.4 : 0)),
       grey,
-      young: mixed(tones?.[0] ?? now, before, grey * 0.95),
+      young: blackened(mixed(tones?.[0] ?? now, before, grey * 0.95)),
       lips: untinted(lipsIn(study.picture, looks.lips, looks.mouth) ?? looks.skinColour, looks.skinColour),
       ends: tones?.[1] ?? null,
       clothes:

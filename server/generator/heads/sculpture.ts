@@ -241,7 +241,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     radius,
     wide: by(2.3, 1.98 - 0.12 * strong) + by(0.13, 0.17) * form.eyes,
     upper:
-      (by(1.62, 1.32 - 0.14 * strong) + by(0.08, 0.06) * form.eyes + by(form.open < 0 ? 0.2 : 0.1, 0.19) * form.open) *
+      (by(1.62, 1.32 - 0.14 * strong) + by(0.08, 0.06) * form.eyes + by(form.open < 0 ? 0.26 : 0.1, 0.19) * form.open) *
       (1 - 0.32 * form.lid),
     lower: (by(1.22, 0.95 - 0.1 * strong) + 0.05 * form.eyes + 0.07 * form.open) * (1 - 0.12 * form.lid),
     tilt: by(0.05, 0.03) + by(0.09, 0.1) * form.tilt + 0.08 * form.lid,
@@ -290,7 +290,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     }
     // Ears are shallow bowls.
     if (hasEars && side > 5.5 && y > -4 && y < 5) {
-      const size = by(1, 0.82 + 0.12 * strong + 0.1 * old)
+      const size = by(0.88, 0.82 + 0.12 * strong + 0.1 * old)
       const [ex, ey, ez] = [side - by(8.15, 8), y - earY, z + 2.3].map((way) => way / size) as [number, number, number]
       const lean = ex + ez * 0.45
       const ear = egg(lean, ey, ez, 0.75, 2.05, 1.55)

@@ -32,9 +32,12 @@ export function seenBeard(
   const seenAt = (x: number, y: number) => {
     if (kind === 'moustache') return moustache(x, y)
     if (kind === 'full') return Math.max(moustache(x, y), clamp(1.6 * zone(x, y)))
-    return (look(beard!.cover, ...into(x, y)) + look(beard!.cover, ...into(-x, y))) / 2
+    // Of a turned head the photo shows one cheek, and light hides the other one.
+    return Math.max(look(beard!.cover, ...into(x, y)), look(beard!.cover, ...into(-x, y)))
   }
-  const jaw = meanOf([3.6, 4.4, 5.2].map((x) => seenAt(x, chin + 3.4)))
+  // Stubble stays where it is seen; a beard goes on up to the ears.
+  const isGrown = thick > 0.02
+  const jaw = isGrown ? meanOf([3.6, 4.4, 5.2].map((x) => seenAt(x, chin + 3.4))) : 0
   const onChin = meanOf([0, 1, 2].map((x) => seenAt(x, chin + 1.3)))
   const line = mouth.line(0)
   let jawWide = 7
@@ -89,12 +92,16 @@ export function seenBeard(
   return {
     meshes: [
       ...(thick > 0.4 ? [depthOf(fur, tone)] : []),
-      strandsOf(
-        fur,
-        tone,
-        { curl: 0.3 * thick, long: 0.1 + thick * 0.55, wide: mix(0.26, 0.62, smoothStep(thick, 0.1, 0.5)) },
-        seed,
-      ),
+      ...(isGrown
+        ? [
+            strandsOf(
+              fur,
+              tone,
+              { curl: 0.3 * thick, long: 0.1 + thick * 0.55, wide: mix(0.26, 0.62, smoothStep(thick, 0.1, 0.5)) },
+              seed,
+            ),
+          ]
+        : []),
     ],
     covers: (x, y) => read(soft, x, y),
   }

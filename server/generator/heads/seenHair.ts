@@ -3,7 +3,7 @@ import type { OwnHair } from '@server/generator/characters/ownHair'
 import { cell, columns, type IntoPhoto, placeOf, read, rows, skull, skullReach } from '@server/generator/heads/cells'
 import { depthOf, type Fur, heightOf, strandsOf } from '@server/generator/heads/fur'
 import type { HairTone } from '@server/generator/heads/groom'
-import { type HairForm, longHair } from '@server/generator/heads/hairstyle'
+import { type HairForm, hasFringe, longHair } from '@server/generator/heads/hairstyle'
 import { bunOf } from '@server/generator/heads/knots'
 import type { Sculpture } from '@server/generator/heads/sculpture'
 import type { Values } from '@server/generator/pixels/picture'
@@ -39,10 +39,10 @@ export function seenHair(
     const [x, y] = placeOf(at)
     // Tips end unevenly.
     const place = into(x, y + (noise(x * 1.3, 5) - 0.5) * 1.8 * smoothStep(y, -3, -7))
-    // A lock before the eyes would hide who it is.
+    // A lock before eyes or brows would hide who it is.
     const free =
       smoothStep(Math.hypot(x / 5.9, (y - eye.centre[1] + 2) / 6.8), 1.04, 0.96) *
-      smoothStep(y, eye.centre[1] + eye.upper + 0.9, eye.centre[1] + eye.upper + 0.3)
+      smoothStep(y, eye.centre[1] + eye.upper + 1.9, eye.centre[1] + eye.upper + 1.4)
     // Under a hat it lies close.
     const isUnderHat =
       y > highest || (highest < 50 && y > 7 && Math.hypot(x / skull.wide, (y - skull.y) / skull.tall) > 1.1)
@@ -71,7 +71,7 @@ export function seenHair(
   const fur: Fur = { cover: soft, tone: light, height: heightOf(soft, head), right, up }
   // Small curls run nowhere, but many thin braids all run down.
   const isBraided = form.length > 0.5 && form.straight < 0.45 && sure > 0.47 && bends < 0.7 && tone.light[1] < 0.09
-  const waves = isLong && !isBraided ? smoothStep(bends, 0.24, 0.42) : 0
+  const waves = isLong && !isBraided ? smoothStep(bends, 0.24, 0.42) * smoothStep(form.straight, 0.82, 0.76) : 0
   const curl = isBraided || knot ? 0 : curlOf(form, isDense)
   return {
     meshes: [
@@ -92,7 +92,12 @@ function overEars(cover: Values): void {
   )
   for (let at = 0; at < cover.length; at++) {
     const [x, y] = placeOf(at)
-    cover[at] = Math.max(cover[at]!, closed[at]! * smoothStep(Math.abs(x), 5.8, 6.4) * smoothStep(y, 6, 4))
+    const side = Math.abs(x)
+    const bay = closed[at]! * smoothStep(side, 5.8, 6.4) * smoothStep(y, 6, 4)
+    // Also where it is tucked behind them in life: an ear alone would float in it.
+    const ear =
+      smoothStep(side, 6.3, 6.8) * smoothStep(side, 9.2, 8.7) * smoothStep(y, 6, 5) * smoothStep(y, -5.5, -4.5)
+    cover[at] = Math.max(cover[at]!, bay, ear)
   }
 }
 
@@ -123,12 +128,12 @@ function withoutPieces(cover: Values): void {
     if (piece.length * cell * cell < 7) for (const at of piece) cover[at] = 0
 }
 
-/** Long hair that ends at the ear on one side. */
+/** Long hair that is clearly shorter on one side. */
 function isOneSided(cover: Values): boolean {
   const [left, right] = [-1, 1].map((side) =>
     sumOf(cover.filter((_, at) => placeOf(at)[0] * side > 5.5 && placeOf(at)[1] < 0)),
   ) as [number, number]
-  return Math.min(left, right) < 0.3 * Math.max(left, right)
+  return Math.min(left, right) < 0.75 * Math.max(left, right)
 }
 
 function alikeOnBothSides(cover: Values): void {
@@ -153,7 +158,8 @@ function knotIn(cover: Values): Vec | null {
   const usual = Math.max(0.3, stands.toSorted((one, other) => one - other)[14]!)
   const out = steps.filter((_, index) => stands[index]! > usual + 0.7)
   const wide = out.length * 0.05 * 10
-  if (wide < 1 || wide > 6.5 || usual > 0.9 || Math.max(...stands) < usual + 0.85) return null
+  // A tuft or a quiff rises less.
+  if (wide < 1 || wide > 8.5 || usual > 0.9 || Math.max(...stands) < usual + 1.3) return null
   for (let at = 0; at < cover.length; at++) {
     const [x, y] = placeOf(at)
     const turn = Math.atan2(x, y - skull.y)
@@ -189,9 +195,10 @@ const curlOf = ({ style, straight, length, volume }: HairForm, isDense: boolean)
 function flowOf(
   tone: Values,
   cover: Values,
-  { straight, part, length }: HairForm,
+  { straight, part, length, edge }: HairForm,
 ): { right: Values; up: Values; sure: number; bends: number } {
   const isLong = length > longHair
+  const isForward = hasFringe({ edge })
   const [xx, xy, yy] = [0, 1, 2].map(() => new Float32Array(tone.length)) as [Values, Values, Values]
   for (let at = columns + 1; at < tone.length - columns - 1; at++) {
     if (cover[at]! < 0.75) continue
@@ -206,8 +213,8 @@ function flowOf(
   const turns: [number[], number[]] = [[], []]
   for (let at = 0; at < tone.length; at++) {
     const [x, y] = placeOf(at)
-    // Short hair is combed up and over from one side.
-    const over = isLong ? 0 : smoothStep(y, 6.5, 9) * smoothStep(Math.abs(x), 7, 4.5)
+    // Short hair is combed up and over from one side, or down into a fringe.
+    const over = isLong || isForward ? 0 : smoothStep(y, 6.5, 9) * smoothStep(Math.abs(x), 7, 4.5)
     const falls = unit([(x - (isLong ? part * 4 : 0)) * 0.5, -Math.max(2.5, 11 - y) * 0.35 - 0.2, 0])
     const usual = [mix(falls[0], part < 0 ? 0.8 : -0.8, over), mix(falls[1], 0.6, over)] as const
     const [p, q, r] = [a[at]!, b[at]!, c[at]!]

@@ -1,6 +1,6 @@
-import { asShown } from '@server/generator/heads/skinColour'
+import { asShown, besideOthers } from '@server/generator/heads/skinColour'
 import { brightness, scaled } from '@server/generator/pixels/colour'
-import type { Colour } from '@server/generator/pixels/picture'
+import { type Colour, emptyPicture } from '@server/generator/pixels/picture'
 import { expect, it } from 'vitest'
 
 const fair: Colour = [0.93, 0.76, 0.65]
@@ -21,7 +21,25 @@ it.each([
 ] as const)('leaves skin %s', (_, guessed, skinColour, hairColour, hasHair, [least, most]) => {
   const light = new Float32Array(900).fill(brightness(skinColour))
   const skin = new Float32Array(900).fill(1)
-  const tone = brightness(asShown(guessed, { light }, { skin, skinColour, hairColour }, hasHair))
+  const tone = brightness(
+    asShown(guessed, { picture: emptyPicture(30, 30, skinColour), light }, { skin, skinColour, hairColour }, hasHair),
+  )
   expect(tone).toBeGreaterThan(least)
   expect(tone).toBeLessThan(most)
+})
+
+it.each([
+  ['darker than a face in hard light, beside a dark neck and white teeth', 0.2, 0.95, -1],
+  ['lighter than a face in the shade, beside a light neck and hardly whiter teeth', 0.75, 0.6, 1],
+])('takes skin for %s', (_, neck, teeth, way) => {
+  const [width, height] = [60, 60]
+  const rows = (from: number, to: number) =>
+    Float32Array.from({ length: width * height }, (_, at) => (at >= from * width && at < to * width ? 1 : 0))
+  const [face, mouth] = [rows(0, 30), rows(20, 25)]
+  const tone: Colour = [0.62, 0.48, 0.4]
+  const light = Float32Array.from(face, (inside, at) => (mouth[at] ? teeth : inside ? brightness(tone) : neck))
+  const looks = { face, mouth, allSkin: rows(0, 60), lips: rows(0, 0), skinColour: tone }
+  const weighed = besideOthers(tone, { picture: emptyPicture(width, height, tone), light }, looks)
+  expect(Math.sign(brightness(weighed) - brightness(tone))).toBe(way)
+  expect(Math.abs(brightness(weighed) - brightness(tone))).toBeLessThan(0.16)
 })

@@ -1,8 +1,9 @@
+import { lipsIn } from '@server/generator/characters/colours'
 import type { Appearance } from '@server/generator/faces/appearance'
 import type { Study } from '@server/generator/faces/study'
 import { brightness, mixed, scaled } from '@server/generator/pixels/colour'
-import type { Colour } from '@server/generator/pixels/picture'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import type { Colour, Values } from '@server/generator/pixels/picture'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /**
  * Skin as everybody sees it in the photo. What it is in white light can only be guessed, and a guess that is far from the
@@ -10,7 +11,7 @@ import { clamp, mix, smoothStep } from '@/platform/numbers'
  */
 export function asShown(
   guessed: Colour,
-  { light }: Pick<Study, 'light'>,
+  { picture: { width }, light }: Pick<Study, 'picture' | 'light'>,
   { skin, skinColour, hairColour }: Pick<Appearance, 'skin' | 'skinColour' | 'hairColour'>,
   hasHair: boolean,
 ): Colour {
@@ -18,7 +19,10 @@ export function asShown(
   if (places.length < 60) return guessed
   const [middle, high] = [0.5, 0.75].map((share) => places[Math.floor(places.length * share)]!) as [number, number]
   // Half a face can lie in deep shade.
-  const seen = high > middle * 1.5 ? high * 0.85 : mix(middle, high, 0.35)
+  const evenly = mix(mix(middle, high, 0.35), high * 0.85, smoothStep(high / middle, 1.25, 1.5))
+  // Light from the side shows a tone on one half of the face only.
+  const [less, more] = halves(light, skin, width)
+  const seen = mix(evenly, Math.max(evenly, more * 0.97), 0.7 * smoothStep(more / less, 1.35, 1.7))
   // Hair that is nearly as light as the skin is fair, and so is the skin, however dim the place.
   const fair = hasHair ? smoothStep(brightness(hairColour) / (brightness(skinColour) + 0.01), 0.62, 0.78) : 0
   const level = clamp(Math.max(seen * 1.04, 0.7 * fair), 0.3, 0.8)
@@ -32,4 +36,54 @@ export function asShown(
         ? mix(0.9, 0.65, smoothStep(level, 0.47, 0.33))
         : 0.9
   return mixed(guessed, shown, trust)
+}
+
+/** The usual light on the darker and on the brighter half of the skin. */
+function halves(light: Values, skin: Values, width: number): [less: number, more: number] {
+  const places: number[] = []
+  for (let at = 0; at < light.length; at += 3) if (skin[at]! > 0.9) places.push(at)
+  const middle = sumOf(places.map((at) => at % width)) / places.length
+  const medians = [true, false].map((isLeft) => {
+    const half = places.filter((at) => at % width < middle === isLeft).map((at) => light[at]!)
+    return half.sort((one, other) => one - other)[half.length >> 1] ?? 1
+  })
+  return [Math.min(...medians), Math.max(...medians)]
+}
+
+/** How light skin is, from what lies around it: a weight for each sign, measured on photos of people of all tones. */
+const signs = { guess: 0.551, neck: 0.199, teeth: 0.338, lips: 0.183, middle: -0.12, bright: 0.141, always: 0.475 }
+/** Between usual skin and teeth that nobody sees. */
+const usualTeeth = -0.33
+
+/**
+ * The same tone, weighed against what tells more than the face alone: the neck, the teeth, how red the lips are beside the
+ * skin, and how bright the place is.
+ */
+export function besideOthers(
+  tone: Colour,
+  { picture, light }: Pick<Study, 'picture' | 'light'>,
+  looks: Pick<Appearance, 'face' | 'allSkin' | 'skinColour' | 'lips' | 'mouth'>,
+): Colour {
+  const { skinColour, allSkin, face } = looks
+  // Without colours lips say nothing.
+  if (Math.max(...skinColour) - Math.min(...skinColour) < 0.03) return tone
+  const logOf = (value: number) => Math.log(value + 0.02)
+  const amongst = (isIn: (at: number) => boolean, share: number, step: number, least = 50) => {
+    const seen = light.filter((_, at) => at % step === 0 && isIn(at)).sort()
+    return seen.length > least ? seen[Math.floor(seen.length * share)]! : null
+  }
+  const [own, skin] = [brightness(tone), brightness(skinColour)]
+  const white = amongst((at) => looks.mouth[at]! > 0.9, 0.85, 1, 60) ?? 0
+  const lips = lipsIn(picture, looks.lips, looks.mouth) ?? skinColour
+  const redness = ([red, green]: Colour) => logOf(red) - logOf(green)
+  const level =
+    signs.always +
+    signs.guess * own +
+    signs.neck * logOf(amongst((at) => allSkin[at]! > 0.9 && face[at]! < 0.1, 0.25, 3) ?? skin) +
+    signs.teeth * (white > skin * 1.05 ? logOf(skin) - logOf(white) : usualTeeth) +
+    signs.lips * Math.min(0.4, redness(lips) - redness(skinColour)) +
+    signs.middle * logOf(amongst(() => true, 0.5, 61)!) +
+    signs.bright * logOf(amongst(() => true, 0.75, 61)!)
+  // Fair people in the shade are hurt as much as dark ones in hard light: without more signs neither gets far from the photo.
+  return scaled(tone, clamp(clamp(level, own - 0.06, own + 0.15), 0.26, 0.8) / Math.max(0.05, own))
 }

@@ -40,7 +40,7 @@ export function strandColour(
   const own = scaled(seen.map((value, channel) => mix(value, dark[channel]!, veil)) as unknown as Colour, dim)
   // Even a little red is what people see first.
   const hue = own[0] / (own[1] + 0.01)
-  const red = smoothStep(hue, 1.38, 1.46) * smoothStep(hue, 2.1, 1.7) * smoothStep(brightness(own), 0.2, 0.3)
+  const red = smoothStep(hue, 1.5, 1.6) * smoothStep(hue, 2.1, 1.7) * smoothStep(brightness(own), 0.2, 0.3)
   // The sun bleaches, but nobody's hair is white with the light.
   const most = Math.min(1, 0.66 / (brightness(own) + 0.01))
   return [own[0] * most * (1 + 0.24 * red), own[1] * most * (1 - 0.08 * red), own[2] * most * (1 - 0.34 * red)]
@@ -78,12 +78,17 @@ export function twoTones(
   return [tone(-0.5), scaled(ends, Math.min(1, 0.58 / (brightness(ends) + 0.01)))]
 }
 
-/** Whoever has fair hair is tanned at most, unless it is dyed red or blue. */
-export function besideFairHair(skin: Colour, hair: Colour): Colour {
-  const isFair = smoothStep(brightness(hair), 0.42, 0.52) * smoothStep(hair[0] / (hair[1] + 0.01), 1.6, 1.45)
-  const light = brightness(skin)
-  return scaled(skin, mix(1, Math.max(1, 0.71 / light), isFair))
-}
+/** Black hair mirrors the sky or the lamp, and is far less red than the skin in the same light; brown hair is not. */
+export const isBlack = (hair: Colour, skin: Colour): number =>
+  smoothStep((hair[0] * skin[1]) / (hair[1] * skin[0] + 0.01), 0.86, 0.78) * smoothStep(brightness(hair), 0.42, 0.34)
+
+/** How surely hair is blond: neither dark, nor dyed red or blue. */
+export const isFair = (hair: Colour): number =>
+  smoothStep(brightness(hair), 0.42, 0.52) * smoothStep(hair[0] / (hair[1] + 0.01), 1.6, 1.45)
+
+/** Whoever has fair hair is tanned at most. */
+export const besideFairHair = (skin: Colour, hair: Colour): Colour =>
+  scaled(skin, mix(1, Math.max(1, 0.71 / brightness(skin)), isFair(hair)))
 
 /** In deep orange shade all skin looks dark: there a middle tone is seldom far from what it is. */
 export function outOfShade(skin: Colour, seen: Colour): Colour {

@@ -21,6 +21,7 @@ describe('the words of a portrait', () => {
     ['as a king, plain gold studio', { kind: 'character', role: 'king', worn: undefined }],
     ['character in a forest', { kind: 'character', role: undefined }],
     ['astronaut', { role: 'astronaut', scene: { place: 'space' } }],
+    ['as a businessman', { role: 'suit', scene: { place: 'city' } }],
     ['a pirate in a forest', { role: 'pirate', scene: { place: 'forest' } }],
     ['in a navy suit, plain grey studio', { kind: 'portrait', look: undefined, scene: 'studio' }],
     ['watercolour with a wreath, meadow by day', { worn: 'wreath', scene: { place: 'meadow' } }],

@@ -49,6 +49,7 @@ const roles = {
   chef: 'chef cook',
   cowboy: 'cowboy cowgirl',
   doctor: 'doctor nurse',
+  suit: 'businessman businesswoman banker boss manager ceo',
 } satisfies Record<Role, string>
 
 /** Where each of them is met, when no place is asked for. */
@@ -57,6 +58,7 @@ const homes: Record<Role, string> = {
   queen: 'plain violet studio',
   doctor: 'plain turquoise studio',
   chef: 'plain orange studio',
+  suit: 'city by day',
   knight: 'mountains at dawn',
   wizard: 'forest at night',
   hero: 'city by day',

@@ -1,5 +1,5 @@
 import { band, bodyAt, roll } from '@server/generator/characters/body'
-import { cloth } from '@server/generator/characters/clothes'
+import { cloth, dressed } from '@server/generator/characters/clothes'
 import { folds, metal, type SewingKit, type Tailor } from '@server/generator/characters/costumes/kit'
 import { cover } from '@server/generator/characters/extras'
 import { hatMeshes } from '@server/generator/characters/hats'
@@ -122,6 +122,10 @@ export const wardrobe = {
       covers: true,
     }
   },
+  suit: async ({ build, main, second }: SewingKit) => ({
+    body: await dressed('suit', main, second, build, 3),
+    head: [],
+  }),
 } satisfies Record<string, Tailor>
 
 export const graduationCap = (colour: Light, tassel: Light): Mesh[] => [

@@ -4,7 +4,7 @@ import { buildOf } from '@server/generator/figures/body/build'
 import { cutOf, darken, paint, seam, workbench, wovenIn } from '@server/generator/figures/body/cloth'
 import { type FigurePose, handClay } from '@server/generator/figures/body/hand'
 import { legsOf } from '@server/generator/figures/body/legs'
-import { around, band, neckwear } from '@server/generator/figures/body/neckwear'
+import { around, band, neckwear, tieOn } from '@server/generator/figures/body/neckwear'
 import type { Dress } from '@server/generator/figures/dress'
 import { type Clay, common, egg, joined, pressed, rod } from '@server/generator/render/clay'
 import { blend, hex, type Light, scaled } from '@server/generator/render/colour'
@@ -150,7 +150,7 @@ export function figureBody(person: Wearer, pose: FigurePose): Mesh[] {
         solid(blend(inner, [0.9, 0.88, 0.84], 0.65), 0.3, 24),
         0.09,
       )
-  meshes.push(...neckwear(cut.neck, inner, build))
+  meshes.push(...(person.tie ? tieOn(person.tie, build) : neckwear(cut.neck, inner, build)))
   if (over) {
     const { kind, colour } = over
     const low = hem - 0.5
@@ -213,6 +213,9 @@ export function figureBody(person: Wearer, pose: FigurePose): Mesh[] {
       [0, 1, 2].map((axis) => pick(...all.map((place) => place[axis]!)) + more) as unknown as Vec
     add(isBare ? pressed(0.3, bareArm, hand) : hand, [edge(Math.min, -3.7), edge(Math.max, 3.7)], flesh, 0.13)
   }
-  meshes.push(...legsOf({ hips, skirt, flesh, trousers: trousersFor(main, seed), shoes: second }))
+  // A suit is of one cloth, and goes with leather.
+  const below =
+    outfit === 'suit' ? { trousers: main, shoes: hex('#2a1c17') } : { trousers: trousersFor(main, seed), shoes: second }
+  meshes.push(...legsOf({ hips, skirt, flesh, ...below }))
   return meshes
 }

@@ -1,10 +1,10 @@
 import { solid } from '@server/generator/characters/surfaces'
 import type { Build } from '@server/generator/figures/body/build'
 import { type Corners, type Cut, workbench } from '@server/generator/figures/body/cloth'
-import { type Clay, common, pressed, rod } from '@server/generator/render/clay'
+import { type Clay, common, egg, pressed, rod } from '@server/generator/render/clay'
 import { blend, type Light, scaled } from '@server/generator/render/colour'
 import type { Mesh } from '@server/generator/render/mesh'
-import type { Vec } from '@server/generator/render/vector'
+import { plus, type Vec } from '@server/generator/render/vector'
 import { mix, smoothStep } from '@/platform/numbers'
 
 /** A ring around the neck that gets wider downwards; `low` is its lower edge for each turn from the front. */
@@ -98,4 +98,39 @@ export function neckwear(neck: Cut['neck'], colour: Light, { neckWide, front, tr
     )
   }
   return meshes
+}
+
+const black: Light = [0.012, 0.012, 0.016]
+
+/** A white collar with a tie that hangs from it, or a bow. */
+export function tieOn(tie: 'long' | 'bow', build: Build): Mesh[] {
+  const { front } = build
+  const { meshes, add } = workbench()
+  const at = (y: number, out: number): number => front(0, y) + out
+  const silk = solid(tie === 'bow' ? black : [0.03, 0.045, 0.1], 0.25, 20)
+  const knot: Vec = [0, -1.1, at(-1.1, 1.05)]
+  add(egg(knot, [0.34, 0.38, 0.36]), [plus(knot, [-0.7, -0.7, -0.7]), plus(knot, [0.7, 0.7, 0.7])], silk, 0.1)
+  if (tie === 'bow')
+    for (const side of [-1, 1])
+      add(
+        pressed(
+          0.1,
+          rod(plus(knot, [side * 0.3, 0, -0.05]), plus(knot, [side * 1.35, 0.28, -0.2]), 0.2, 0.34),
+          rod(plus(knot, [side * 0.3, 0, -0.05]), plus(knot, [side * 1.35, -0.28, -0.2]), 0.2, 0.34),
+        ),
+        [plus(knot, [side * 1 - 1.2, -1, -1]), plus(knot, [side * 1 + 1.2, 1, 1])],
+        silk,
+        0.1,
+      )
+  else
+    add(
+      pressed(0.05, rod([0, -1.5, at(-1.5, 0.5)], [0, -6.8, at(-6.8, 0.05)], 0.3, 0.62)),
+      [
+        [-1, -7.6, 1],
+        [1, -0.6, 5],
+      ],
+      silk,
+      0.12,
+    )
+  return [...neckwear('collar', [0.86, 0.86, 0.88], build), ...meshes]
 }

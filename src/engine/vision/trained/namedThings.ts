@@ -270,6 +270,19 @@ export async function likenessAlone(
   return like!
 }
 
+/** How surely a shape shows each of the kinds that the network tells apart, alone as well as with what is around it. */
+export async function kindsSeen(
+  picture: Pixels,
+  inside: Uint8Array,
+  width: number,
+  sessions: Sessions,
+): Promise<Float32Array> {
+  const view = { shape: { inside, area: 0, worth: 1 }, box: boxAround(inside, width) }
+  const views = (['thing', 'all'] as const).map((shows): View => ({ ...view, shows }))
+  const [alone, among] = await sharesOf(picture, width, inside.length / width, views, sessions)
+  return alone!.map((share, kind) => (share + among![kind]!) / 2)
+}
+
 /** What each of many taps takes for one thing, from its parts to all of it. */
 export async function shapesIn(
   seenPicture: SeenPicture,
@@ -355,8 +368,25 @@ async function likenessOf(
   kinds: ReadonlySet<number> | null,
   sessions: Sessions,
 ): Promise<number[]> {
+  const shares = await sharesOf(picture, width, height, views, sessions)
+  return shares.map((own) => {
+    if (!kinds) return Math.max(...own)
+    let meant = 0
+    for (const kind of kinds) meant += own[kind]!
+    return meant
+  })
+}
+
+/** How surely each view shows each of the kinds; together they are 1. */
+async function sharesOf(
+  picture: Pixels,
+  width: number,
+  height: number,
+  views: readonly View[],
+  sessions: Sessions,
+): Promise<Float32Array[]> {
   const names = await sessions('names')
-  const found: number[] = []
+  const found: Float32Array[] = []
   for (let from = 0; from < views.length; from += atOnce) {
     const some = views.slice(from, from + atOnce)
     const data = new Float32Array(some.length * 3 * side * side)
@@ -367,14 +397,9 @@ async function likenessOf(
     for (let index = 0; index < some.length; index++) {
       const own = answers!.subarray(index * each, (index + 1) * each)
       const most = own.reduce((one, other) => Math.max(one, other))
-      let [meant, all] = [0, 0]
-      for (let kind = 0; kind < each; kind++) {
-        const share = Math.exp(own[kind]! - most)
-        all += share
-        if (kinds?.has(kind)) meant += share
-      }
-      // The surest kind has a share of 1 before they are divided.
-      found.push((kinds ? meant : 1) / all)
+      const shares = own.map((value) => Math.exp(value - most))
+      const all = sumOf(shares)
+      found.push(shares.map((value) => value / all))
     }
   }
   return found
