@@ -54,7 +54,7 @@ async function wearing(
   if (hairColour) {
     const dye = async (person: KnownPerson) => {
       if (!(await showsHair(person))) throw noHair()
-      return { picture: await withHair(person, hairColour) }
+      return { picture: await withHair(person, hairColour), inPlace: (await person.hairOnHead()).share }
     }
     picture = (await closeUp(cut, undefined, 'figure', dye, picture)).picture
   }

@@ -24,11 +24,11 @@ export const haircuts: { readonly [id: string]: HaircutName } = {
 
 /** A strand in middling light. */
 export const hairColours: { readonly [id: string]: Colour } = {
-  'honey-blonde': hex('#cbab80'),
+  'honey-blonde': hex('#bd9c74'),
   caramel: hex('#a0764f'),
   chestnut: hex('#5c3f2d'),
-  chocolate: hex('#463225'),
-  'ash-brown': hex('#6b5b4b'),
+  chocolate: hex('#4a3022'),
+  'ash-brown': hex('#5d5148'),
   'jet-black': hex('#191818'),
   copper: hex('#9c5c3a'),
   auburn: hex('#6b3829'),

@@ -1,4 +1,4 @@
-import type { Picture } from '@server/generator/pixels/picture'
+import type { Picture, Values } from '@server/generator/pixels/picture'
 import type { Watch } from '@/platform/errors'
 
 export interface Edited {
@@ -11,6 +11,8 @@ export interface Edited {
   drawing?: boolean
   /** The photo ends beside what was to go, since nobody can tell what was behind it. */
   cropped?: boolean
+  /** Where only light and colour changed: there the photo keeps all its own fine lines. */
+  inPlace?: Values
 }
 
 /** What edits of one job share. */

@@ -1,43 +1,56 @@
-import { type HairMask, type Soft, softOn } from '@server/generator/faces/hairMask'
+import { softOn } from '@server/generator/faces/hairMask'
+import type { HairOnHead } from '@server/generator/faces/hairOnHead'
 import { drawnNoise, strandFlow } from '@server/generator/faces/strands'
-import type { FaceStudy, Study } from '@server/generator/faces/study'
+import type { FaceStudy } from '@server/generator/faces/study'
 import type { Values } from '@server/generator/pixels/picture'
-import { combine, guided, product, statisticsOf } from '@server/generator/pixels/values'
+import { combine, guided, luminanceOf, product, statisticsOf } from '@server/generator/pixels/values'
 import { mix, smoothStep } from '@/platform/numbers'
 
+/** The light on hair, whatever colour it has: 0 where it is usual, with a spread of about 1. */
 export interface HairLight {
-  /** Nothing but hair. */
-  core: Values
-  /** The light on whole locks and on single strands, both around 0 with a spread near 1. */
+  /** On whole locks, and on single strands beside each other. */
   locks: Values
   strands: Values
-  /** Drawn strands for hair that shows none, the same way. */
-  drawn: Values
+  /** The mean of all hair. */
+  usual: number
 }
 
-/** Means of what is inside the hair, also for places near it. */
-export function inside(values: Values, core: Values, soft: Soft, spread: number): Values {
-  const [sum, weight] = [soft(product(values, core), spread), soft(core, spread)]
-  const usual = statisticsOf(values, core).mean
-  return sum.map((value, at) => (value + usual * 2e-3) / (weight[at]! + 2e-3))
-}
+/** Differences below this are the photo's own noise. */
+const noise = 0.012
 
-export function hairLight({ picture, light }: Study, { size }: FaceStudy, { hair, beard }: HairMask): HairLight {
-  const { width, height } = picture
+export function hairLight(
+  { width, height }: { width: number; height: number },
+  { size }: FaceStudy,
+  hair: Omit<HairOnHead, 'light'>,
+  skin: Values,
+): HairLight {
+  const { core, share, front } = hair
   const soft = softOn(width, height, size)
-  const core = soft(hair, 0.008).map((value) => smoothStep(value, 0.8, 0.99))
+  const light = luminanceOf({ width, height, red: front[0], green: front[1], blue: front[2] })
   // In steps of light, black hair has as many shades as fair hair.
-  const steps = light.map((value) => Math.log(value + 0.04))
-  const broad = inside(steps, core, soft, 0.05)
-  const calm = guided(steps, steps, width, height, Math.max(1, size * 0.005), 0.015)
-  const own = combine(calm, broad, (value, mean) => value - mean)
-  const [all, strand] = [statisticsOf(broad, core), statisticsOf(own, core)]
-  const beardMean = beard ? statisticsOf(broad, product(beard, core)).mean : 0
-  const flow = strandFlow(steps, width, height, size * 0.009, size * 0.03)
+  const calm = guided(light, light, width, height, Math.max(1, size * 0.005), noise)
+  const steps = calm.map((value) => Math.log(Math.max(0, value) + 0.05))
+  // Along the rim the light of what lies behind is no shine of the hair.
+  const full = combine(core, soft(core, 0.015), (value, around) => value * smoothStep(around, 0.6, 0.97))
+  // Where hair begins it is thin, and what is light there is the skin below.
+  const thin = soft(skin, 0.05).map((value) => smoothStep(value, 0.01, 0.2))
+  const thick = combine(full, thin, (value, edge) => value * (1 - 0.95 * edge))
+  const all = statisticsOf(steps, full)
+  const [sum, weight] = [soft(product(steps, thick), 0.06), soft(thick, 0.06)]
+  const broad = combine(sum, weight, (value, part) => (value + all.mean * 2e-3) / (part + 2e-3))
+  const own = steps.map((value, at) => (value - broad[at]!) * full[at]!)
+  const [lock, strand] = [statisticsOf(broad, full), statisticsOf(own, full)]
+  const usual = statisticsOf(light, core).mean
+  const seen = own.map((value) => value / Math.max((2.5 * noise) / (usual + 0.05), strand.spread))
+  // Where the photo shows no strands there are some nevertheless, which lie like those around them.
+  const dull = soft(seen.map(Math.abs), 0.025).map((value) => smoothStep(value, 0.5, 0.1))
+  const flow = strandFlow(steps, width, height, size * 0.009, size * 0.07)
+  const drawn = drawnNoise(flow, width, height, share, { thick: size * 0.002, long: size * 0.04, seed: 3 })
   return {
-    core,
-    locks: broad.map((value, at) => (value - mix(all.mean, beardMean, beard?.[at] ?? 0)) / (all.spread + 0.08)),
-    strands: own.map((value) => value / (strand.spread + 0.08)),
-    drawn: drawnNoise(flow, width, height, hair, { thick: size * 0.002, long: size * 0.05, seed: 3 }),
+    locks: broad.map((value) => (value - lock.mean) / Math.max(0.2, lock.spread)),
+    strands: seen.map(
+      (value, at) => Math.min(value, mix(4, 0, thin[at]!)) + Math.max(dull[at]!, thin[at]!) * drawn[at]! * 0.4,
+    ),
+    usual,
   }
 }

@@ -1,5 +1,4 @@
 import { canon } from '@server/generator/characters/face'
-import { hairLight } from '@server/generator/faces/hairLight'
 import { hairMask } from '@server/generator/faces/hairMask'
 import { hairOnHead } from '@server/generator/faces/hairOnHead'
 import type { LooseParts } from '@server/generator/faces/seenParts'
@@ -13,16 +12,19 @@ const face = faceStudy(Float32Array.from(canon.points.flatMap(([x, y, z]) => [20
 const plane = (value: number) => new Float32Array(width * height).fill(value)
 
 /** Dark hair above a face, whose mask ends at row 60 or holds some wall as well; one hair stands off to row 30. */
-function shareBefore(wallAt: (x: number, y: number) => number, isMasked = (_x: number, _y: number) => false) {
+async function shareBefore(wallAt: (x: number, y: number) => number, isMasked = (_x: number, _y: number) => false) {
   const picture = emptyPicture(width, height)
-  const hair = plane(0)
+  const [hair, allHair] = [plane(0), plane(0)]
   const paint = (at: number, colour: Colour) => {
     for (const [index, values] of planesOf(picture).entries()) values[at] = colour[index]!
   }
   for (let at = 0; at < hair.length; at++) {
     const [x, y] = [at % width, Math.floor(at / width)]
-    const isHair = y >= 60 && y < 150 && x > 60 && x < 340
-    hair[at] = isHair || isMasked(x, y) ? 1 : 0
+    const isOnHead = y >= 60 && y < 150 && x > 60 && x < 340
+    // Headphones part this lock from the rest.
+    const isHair = isOnHead || (y >= 190 && y < 260 && x > 40 && x < 80)
+    hair[at] = isOnHead || isMasked(x, y) ? 1 : 0
+    allHair[at] = Math.max(hair[at]!, isHair ? 1 : 0)
     const wall = wallAt(x, y)
     const shine = y % 9 === 0 ? 0.3 : 0.12
     paint(at, isHair ? [shine, shine * 0.8, shine * 0.7] : [wall, wall, wall * 0.95])
@@ -33,7 +35,7 @@ function shareBefore(wallAt: (x: number, y: number) => number, isMasked = (_x: n
     ...{ face: none, eyes: none, brows: none, lips: none, mouth: none, things: none, clothes: none },
     ...{
       hair,
-      allHair: hair,
+      allHair,
       skin: none,
       allSkin: none,
       facial: none,
@@ -43,26 +45,27 @@ function shareBefore(wallAt: (x: number, y: number) => number, isMasked = (_x: n
   }
   const study = { picture, light: luminanceOf(picture), person: plane(1), faces: [face] }
   const mask = hairMask(study, face, parts, null)
-  const { share } = hairOnHead(study, face, parts, mask, hairLight(study, face, mask))
+  const { share } = await hairOnHead(study, face, parts, mask)
   return (x: number, y: number) => share[y * width + x]!
 }
 
-it('finds a single hair that no mask shows, and leaves the wall beside it', () => {
-  const share = shareBefore(() => 0.8)
+it('finds single hairs and locks that the mask of the head leaves out, but not the wall beside them', async () => {
+  const share = await shareBefore(() => 0.8)
   expect(share(200, 48)).toBeGreaterThan(0.7)
   expect(share(225, 48)).toBeLessThan(0.02)
+  expect(share(60, 225)).toBeGreaterThan(0.95)
   // Shine is no wall that shines through.
   expect(share(200, 99)).toBeGreaterThan(0.95)
 })
 
-it('takes no dark pattern behind the head for hair', () => {
-  const share = shareBefore((x, y) => (x % 12 < 3 && y % 12 < 9 ? 0.12 : 0.6))
+it('takes no dark pattern behind the head for hair', async () => {
+  const share = await shareBefore((x, y) => (x % 12 < 3 && y % 12 < 9 ? 0.12 : 0.6))
   for (let x = 100; x < 190; x++) expect(share(x, 40)).toBeLessThan(0.1)
   expect(share(200, 100)).toBeGreaterThan(0.95)
 })
 
-it('gives back what the mask took of blinds behind the hair', () => {
-  const share = shareBefore(
+it('gives back what the mask took of blinds behind the hair', async () => {
+  const share = await shareBefore(
     (_, y) => (y % 20 < 10 ? 0.85 : 0.45),
     (x, y) => x > 90 && x < 120 && y >= 48 && y < 60,
   )

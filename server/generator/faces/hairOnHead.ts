@@ -1,255 +1,209 @@
-import type { HairLight } from '@server/generator/faces/hairLight'
+import { type HairLight, hairLight } from '@server/generator/faces/hairLight'
 import { type HairMask, type Soft, softOn } from '@server/generator/faces/hairMask'
 import { hairTones } from '@server/generator/faces/hairTones'
+import { oval, pointsAt } from '@server/generator/faces/landmarks'
 import type { LooseParts, SeenParts } from '@server/generator/faces/seenParts'
-import type { FaceStudy, Study } from '@server/generator/faces/study'
-import { feathered, pairs, solved } from '@server/generator/pixels/feathered'
-import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, combine, product, stretchedValues } from '@server/generator/pixels/values'
+import { singleHairs } from '@server/generator/faces/singleHairs'
+import { type FaceStudy, faceStudy, type Study } from '@server/generator/faces/study'
+import { cutValues, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { filled, grown } from '@server/generator/pixels/shapes'
+import { type Colours, unmixed } from '@server/generator/pixels/unmixed'
+import { combine, merged, product, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import type { Box } from '@/engine/vision/seen'
+import { solvedByColours } from '@/engine/vision/trained/colourSolution'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** The hair of the head without the beard, hair by hair. */
 export interface HairOnHead {
-  /** Nothing but hair. */
-  core: Values
   /** How much of each pixel is hair. */
   share: Values
-  /** How far it is known what shines through between the hairs. */
-  known: Values
-  /** That itself, red, green and blue, on a coarse grid of this width and height. */
-  behind: Values[]
-  grid: [width: number, height: number]
+  /** Nothing but hair. */
+  core: Values
+  /** Its own colour, without what shines through. */
+  front: Colours
+  light: HairLight
 }
 
+/** The equations of the mixtures are solved in so many steps, on a quarter of the pixels and on all. */
+const rounds = { rough: 30, fine: 10 }
+
+/** So far beside the mask loose hair is looked for, in shares of the face's size. */
+const margin = 0.4
+
 /**
- * A mask knows locks at best; the photo shows single hairs. Around each place the colours of sure hair and of what surely is
- * none are compared. The direction that tells them apart best, whatever shine one has and whatever pattern the other, says how
- * far a pixel is on the way. The mask alone decides where both look alike.
+ * A mask knows locks at best; the photo shows single hairs. Colours tell what surely is hair, strand or not, and each pixel
+ * between is solved for as a mixture of the colours around it.
  */
-export function hairOnHead(
+export async function hairOnHead(
   study: Study,
   face: FaceStudy,
   parts: LooseParts,
   mask: HairMask,
-  light: HairLight,
-): HairOnHead {
-  const { picture } = study
-  const { width, height, red, green, blue } = picture
-  const { clothes } = parts
-  const soft = softOn(width, height, face.size)
-  const { head, core, kept } = withoutBeard(study, face, parts, mask, light, soft)
-  const [edge, near, around] = [soft(head, 0.008), soft(head, 0.03), soft(head, 0.09)]
-  // Hair lies on clothes as it does before a wall.
-  const other = combine(kept, clothes, (value, cloth) => value * (1 - cloth))
-  const free = near.map(
-    (value, at) => smoothStep(value, 0.1, 0.01) * (1 - other[at]!) * smoothStep(around[at]!, 0, 0.01),
-  )
-  const { ways, clear, sure, behind, grid } = waysToTell(study, face, core, free)
-  const hairy = head.map((_, at) => {
-    if (clear[at]! < 0.5) return 0
-    const way = ways[0]![at]! * red[at]! + ways[1]![at]! * green[at]! + ways[2]![at]! * blue[at]! + ways[3]![at]!
-    // Small differences are the pattern of what lies behind, or the shadow of a lock on the skin.
-    const pattern = Math.min(0.4, mix(1.1, 0.5, smoothStep(near[at]!, 0.02, 0.3)) / clear[at]!)
-    const doubt = Math.max(pattern, 0.09 * parts.allSkin[at]!)
-    return clamp((way - doubt) / (0.94 - doubt))
-  })
-  // Where leaves or a crowd farther off look like hair, too, none is looked for beside the locks.
-  const far = combine(free, around, (value, hair) => value * smoothStep(hair, 0.08, 0.02))
-  const [beside, fooled] = [soft(far, 0.1), soft(product(hairy, far), 0.1)]
-  const forehead = foreheadOf(study, face, soft(parts.allSkin, 0.03))
-  const others = soft(other, 0.012)
-  const known = new Float32Array(head.length)
-  const share = head.map((value, at) => {
-    if (around[at]! < 0.004) return 0
-    // Sunlit skin can pass for fair hair.
-    const flesh = parts.allSkin[at]!
-    const isClear = smoothStep(sure[at]!, 1.2 + flesh, 2.6 + 3 * flesh) * (1 - kept[at]! * (1 - clothes[at]! * 0.8))
-    const calm = Math.max(
-      forehead[at]! * smoothStep(around[at]!, 0.02, 0.1),
-      1 - smoothStep(fooled[at]! / (beside[at]! + 0.004), 0.01, 0.03) * smoothStep(beside[at]!, 0.02, 0.2),
-    )
-    const reach = mix(smoothStep(edge[at]!, 0.02, 0.3), smoothStep(around[at]!, 0.008, 0.03), calm)
-    known[at] = isClear * reach * mix(0.3, 1, calm) * smoothStep(others[at]!, 0.15, 0.02)
-    const inside = core[at]! * smoothStep(near[at]!, 0.85, 0.97)
-    return mix(Math.min(value, smoothStep(edge[at]!, 0.2, 0.9)), hairy[at]! * reach, isClear * (1 - inside))
-  })
-  const fixed = combine(other, parts.things, (value, thing) => value * (1 - thing))
-  // A hole in the mask that hair surrounds shows hair.
-  const beyond = near.map(
-    (value, at) =>
-      smoothStep(value, 0.1, 0.01) * smoothStep(around[at]!, 0.4, 0.25) * (1 - fixed[at]!) * (1 - parts.allHair[at]!),
-  )
-  const tones = hairTones(picture, face.size, core, beyond, soft(head, 0.45))
-  const trust = trustIn(tones, core, beyond, soft)
-  const depth = soft(head, 0.05)
-  const flesh = combine(parts.allSkin, parts.face, Math.max)
-  // Where much of what lies behind would pass for hair, none is looked for outside the mask.
-  const alikeBehind = combine(tones, beyond, (value, rest) => smoothStep(value, 0.5, 0.75) * rest)
-  const plain = combine(soft(alikeBehind, 0.15), soft(beyond, 0.15), (sum, weight) =>
-    smoothStep(sum / (weight + 1e-3), 0.1, 0.04),
-  )
-  const toned = share.map((value, at) => {
-    // Deep in the hair a colour of the wall is shine.
-    const hole = smoothStep(around[at]!, 0.3, 0.45) * smoothStep(near[at]!, 0.5, 0.2)
-    const rim = smoothStep(depth[at]!, 0.95, 0.75) * (1 - fixed[at]!) * (1 - hole)
-    // Where the mask is sure, only the plainest wall shows between the strands.
-    const certain = value * smoothStep(depth[at]!, 0.35, 0.7)
-    const hair =
-      smoothStep(tones[at]!, mix(0.3, 0.04, certain), mix(0.75, 0.25, certain)) * smoothStep(near[at]!, 0.04, 0.2)
-    // Sunlit skin passes for hair, too.
-    const onlyLess = Math.max(flesh[at]!, 1 - plain[at]!)
-    return mix(value, mix(hair, Math.min(hair, value), onlyLess), rim * trust[at]!)
-  })
-  const alike = tones.map(
-    (value, at) =>
-      smoothStep(value, 0.45, 0.8) * smoothStep(Math.max(fixed[at]!, flesh[at]!), 0.6, 0.2) * plain[at]! * trust[at]!,
-  )
-  // A lock that a hand or a collar parts from the head is still this hair if it has its colours.
-  const parted = soft(head, 0.45)
-  const hands = soft(
-    combine(parts.allSkin, parts.facial, (skin, face) => skin * (1 - face)),
-    0.04,
-  )
-  const locks = parts.allHair.map(
-    (value, at) =>
-      value *
-      smoothStep(hands[at]!, 0.5, 0.3) *
-      smoothStep(tones[at]!, 0.1, 0.3) *
-      smoothStep(fixed[at]!, 0.6, 0.2) *
-      smoothStep(parted[at]!, 1e-4, 2e-3),
-  )
-  const all = looseEnds(combine(toned, locks, Math.max), alike, soft)
-  const ends = withSoftEdges(picture, face, { share: all, tones, kept: combine(fixed, mask.brows, Math.max) }, soft)
-  const even = plainness(study.light, beyond, soft)
+): Promise<HairOnHead> {
+  const { width, height } = study.picture
+  const { x, y, ...size } = boxOf(merged(mask.hair, parts.allHair), width, height, margin * face.size)
+  const cut = (plane: Values) => cutValues(plane, width, height, x, y, size.width, size.height)
+  const cutAll = <Planes extends object>(planes: Planes) =>
+    Object.fromEntries(
+      Object.entries(planes).map(([name, plane]) => [name, plane instanceof Float32Array ? cut(plane) : plane]),
+    ) as Planes
+  const picture = { ...cutAll(study.picture), ...size }
+  const near = faceStudy(face.landmarks.map((value, at) => value - [x, y, 0][at % 3]!))
+  const share = await shareIn({ ...cutAll(study), picture }, near, cutAll(parts), cutAll(mask))
+  const core = softOn(size.width, size.height, face.size)(share, 0.008).map((value) => smoothStep(value, 0.8, 0.99))
+  const front = unmixed(picture, share)
+  const { locks, strands, usual } = hairLight(size, face, { share, core, front }, cut(parts.allSkin))
+  const back = (plane: Values) => {
+    const whole = new Float32Array(width * height)
+    for (let row = 0; row < size.height; row++)
+      whole.set(plane.subarray(row * size.width, (row + 1) * size.width), (y + row) * width + x)
+    return whole
+  }
   return {
-    core: soft(ends, 0.008).map((value) => smoothStep(value, 0.8, 0.99)),
-    share: ends,
-    known: product(known, even),
-    ...{ behind, grid },
+    share: back(share),
+    core: back(core),
+    front: front.map(back) as Colours,
+    light: { locks: back(locks), strands: back(strands), usual },
   }
 }
 
-/** From 0 to 1: how well colours alone tell the hair from what is beside it. */
-function trustIn(tones: Values, core: Values, beyond: Values, soft: Soft): Values {
-  // Where one of the two is far away, nothing speaks against the other.
-  const meanIn = (mask: Values, usual: number) =>
-    combine(soft(product(tones, mask), 0.15), soft(mask, 0.15), (sum, weight) => (sum + usual * 1e-3) / (weight + 1e-3))
-  return combine(
-    meanIn(core, 1),
-    meanIn(beyond, 0),
-    (hair, rest) => smoothStep(hair, 0.65, 0.85) * smoothStep(rest, 0.4, 0.2),
+/** Where a mask holds anything, with some room around. */
+function boxOf(mask: Values, width: number, height: number, room: number): Box {
+  let [left, top, right, bottom] = [width, height, 0, 0]
+  for (let at = 0; at < mask.length; at++) {
+    if (mask[at]! < 0.1) continue
+    const [x, y] = [at % width, Math.floor(at / width)]
+    left = Math.min(left, x)
+    right = Math.max(right, x + 1)
+    top = Math.min(top, y)
+    bottom = Math.max(bottom, y + 1)
+  }
+  if (!right) return { x: 0, y: 0, width, height }
+  const [x, y] = [Math.max(0, Math.floor(left - room)), Math.max(0, Math.floor(top - room))]
+  return {
+    ...{ x, y },
+    width: Math.min(width, Math.ceil(right + room)) - x,
+    height: Math.min(height, Math.ceil(bottom + room)) - y,
+  }
+}
+
+/** How much of each pixel is hair, in a picture that shows little else than the head with its hair. */
+async function shareIn(study: Study, face: FaceStudy, parts: LooseParts, mask: HairMask): Promise<Values> {
+  const { picture, light } = study
+  const { width, height } = picture
+  const soft = softOn(width, height, face.size)
+  const { head: own, kept } = withoutBeard(study, face, parts, mask, soft)
+  const asked = soft(own, 0.45)
+  // What a hand, a collar or headphones part from the head is still this hair.
+  const head = own.map((value, at) =>
+    Math.max(value, parts.allHair[at]! * (1 - kept[at]!) * smoothStep(asked[at]!, 1e-4, 2e-3)),
   )
-}
-
-/** Before blinds or a crowd nobody knows which of their colours a lock hides. */
-function plainness(light: Values, beyond: Values, soft: Soft): Values {
-  const weight = soft(beyond, 0.07)
-  const mean = combine(soft(product(light, beyond), 0.07), weight, (sum, all) => sum / (all + 1e-4))
-  const squares = soft(product(product(light, light), beyond), 0.07)
-  return squares.map((sum, at) => {
-    const spread = Math.sqrt(Math.max(0, sum / (weight[at]! + 1e-4) - mean[at]! ** 2))
-    return smoothStep(spread, 0.16, 0.08)
-  })
-}
-
-/** With the tips that the mask takes for clothes or for what lies behind. */
-function looseEnds(share: Values, alike: Values, soft: Soft): Values {
-  let ends = share
-  // Each round reaches a little further along a lock.
-  for (let round = 0; round < 5; round++) {
-    const near = soft(ends, 0.07)
-    ends = share.map((value, at) => Math.max(value, alike[at]! * smoothStep(near[at]!, 0.015, 0.07)))
-  }
-  return ends
-}
-
-/**
- * Colours tell a lock from a wall, but hair by hair only beside each other: along the edge both are compared once more.
- * Lashes and brows, which are `kept`, have the colour of the hair as well, and what shows the wall alone is air.
- */
-function withSoftEdges(
-  picture: Picture,
-  { size }: FaceStudy,
-  { share, tones, kept }: Record<'share' | 'tones' | 'kept', Values>,
-  soft: Soft,
-): Values {
-  const around = soft(share, 0.02)
-  const trust = around.map((value) => 0.05 + 0.95 * smoothStep(Math.abs(value - 0.5), 0.3, 0.48))
-  return feathered(picture, share, trust, size * 0.03, 0.01).map((value, at) =>
+  const [close, near, far] = [soft(head, 0.01), soft(head, 0.03), soft(head, 0.12)]
+  const features = soft(
+    parts.eyes.map((value, at) => Math.max(value, parts.brows[at]!, mask.brows[at]!, parts.lips[at]!)),
+    0.025,
+  )
+  const fixed = head.map((value, at) =>
     Math.max(
-      smoothStep(around[at]!, 0.97, 1),
-      clamp((value - 0.1) / 0.8) * mix((1 - kept[at]!) * smoothStep(tones[at]!, 0.04, 0.3), 1, share[at]!),
+      parts.things[at]!,
+      (1 - value) * Math.max(smoothStep(features[at]!, 0.02, 0.12), kept[at]! * (1 - parts.clothes[at]!)),
     ),
   )
-}
-
-/** Bare skin above the brows: whatever is dark there is hair. */
-function foreheadOf({ picture: { width } }: Study, { at: pointAt, down, size }: FaceStudy, skin: Values): Values {
-  const brows = pointAt(9)
-  return skin.map((value, at) => {
-    const below = ((at % width) - brows.x) * down.x + (Math.floor(at / width) - brows.y) * down.y
-    return smoothStep(value, 0.3, 0.7) * smoothStep(below / size, -0.06, -0.14)
+  const forehead = foreheadOf(study, face)
+  // Below a thin fringe the skin is darker than the rest of it, though no hair is seen by itself.
+  const bare = combine(parts.skin, far, (skin, hair) => skin * smoothStep(hair, 0.06, 0.02))
+  const [lit, weight] = [soft(product(light, bare), 0.15), soft(bare, 0.15)]
+  // A shadow is smooth.
+  const rough = soft(
+    combine(light, soft(light, 0.01), (value, mean) => Math.abs(value - mean)),
+    0.03,
+  )
+  const veiled = light.map((value, at) => {
+    const usual = lit[at]! / (weight[at]! + 1e-4)
+    return forehead[at]! > 0.3 && value < 0.84 * usual && rough[at]! > 0.03 * usual ? 1 : 0
   })
+  const isOther = (value: number, at: number) =>
+    value < 0.03 && !veiled[at] && (fixed[at]! < 0.3 || parts.eyes[at]! > 0.5) ? 1 : 0
+  let core = near.map((value) => (value > 0.97 ? 1 : 0))
+  let other = near.map(isOther)
+  let tones = hairTones(picture, face.size, core, other, asked)
+  /** How much of what surely is no hair has its colour nevertheless: leaves, a crowd, a dark wall. */
+  const fooling = (alike: Values) => {
+    const away = combine(other, far, (value, hair) => value * smoothStep(hair, 0.03, 0.005))
+    return combine(soft(product(alike, away), 0.12), soft(away, 0.12), (sum, all) => sum / (all + 0.002))
+  }
+  let fooled = fooling(tones)
+  // Sunlit or shaded skin passes for fair or brown hair.
+  const flesh = combine(parts.allSkin, forehead, (skin, brow) => skin * (1 - brow))
+  /** From the mask as well as from the colour. */
+  const likely = (at: number) => {
+    const reach = Math.max(
+      0.15 * smoothStep(far[at]!, 0, 0.1) * smoothStep(fooled[at]!, 0.3, 0.05) * (1 - 0.8 * flesh[at]!),
+      0.25 * forehead[at]! * smoothStep(far[at]!, 0, 0.02),
+    )
+    const before = clamp(Math.max(close[at]! * 0.97, reach * (1 - fixed[at]!)), 0.001, 0.97)
+    const tone = clamp(tones[at]!, 0.004, 0.996)
+    return (before * tone) / (before * tone + (1 - before) * (1 - tone))
+  }
+  // Whatever the mask got wrong would speak for the wrong side.
+  const first = head.map((_, at) => likely(at))
+  core = first.map((value) => (value > 0.9 ? 1 : 0))
+  other = first.map((value, at) => isOther(value * 0.3, at))
+  tones = hairTones(picture, face.size, core, other, asked)
+  fooled = fooling(tones)
+  const { strand, sure } = singleHairs(study, face, core, other, forehead)
+  const fooledBySingle = fooling(strand)
+  // A single hair is thin: what fills a place is something else.
+  const outside = close.map((value) => smoothStep(value, 0.5, 0.05))
+  const wide = combine(soft(product(strand, outside), 0.02), soft(outside, 0.02), (sum, all) => sum / (all + 0.02))
+  const weights = new Float32Array(head.length)
+  const wanted = head.map((_, at) => {
+    weights[at] = 100
+    if (far[at]! < 0.004) return 0
+    const value = likely(at)
+    const clearly = Math.abs(2 * tones[at]! - 1) * Math.abs(2 * value - 1)
+    const deep = smoothStep(Math.abs(2 * near[at]! - 1), 0.9, 1)
+    // Before a plain wall even the finest frizz can be told.
+    const thin = Math.max(smoothStep(wide[at]!, 0.55, 0.3), smoothStep(fooledBySingle[at]!, 0.025, 0.008))
+    const calm = Math.max(forehead[at]!, smoothStep(fooledBySingle[at]!, 0.06, 0.015) * thin)
+    // In the mask hairs count one by one where something else is seen between them.
+    const loose = Math.max(smoothStep(near[at]!, 0.8, 0.4), smoothStep(value, 0.7, 0.3))
+    const single =
+      smoothStep(sure[at]!, 1.5 + flesh[at]!, 4 + 2 * flesh[at]!) *
+      loose *
+      calm *
+      (1 - fixed[at]!) *
+      smoothStep(far[at]!, 0.004, 0.02)
+    const bareSkin = flesh[at]! * smoothStep(close[at]!, 0.3, 0.05)
+    weights[at] = mix(0.002 + 0.3 * clearly ** 4 + 0.02 * deep + 0.1 * bareSkin, 0.15, single)
+    return mix(smoothStep(value, 0.25, 0.75), strand[at]!, single)
+  })
+  return mattedBy(picture, wanted, weights)
 }
 
-/**
- * For each place the weights of red, green and blue, and a start, by which hair becomes 1 and what is beside it 0; how many
- * times farther apart the two are than each varies, and the same as far as one can rely on it; and the colour of what is
- * beside it.
- */
-function waysToTell({ picture }: Study, { size }: FaceStudy, core: Values, free: Values) {
+/** Solves for the shares, on a quarter of the pixels first. */
+async function mattedBy(picture: Picture, wanted: Values, weights: Values): Promise<Values> {
   const { width, height } = picture
-  const step = Math.max(1, Math.round(size * 0.012))
-  const grid: [number, number] = [Math.ceil(width / step), Math.ceil(height / step)]
-  const [w, h] = grid
-  const planes = planesOf(picture)
-  /** Sums around each place: of the mask, of the colours in it, and of their products. */
-  const sumsOf = (mask: Values) => {
-    const sums = Array.from({ length: 10 }, () => new Float32Array(w * h))
-    for (let at = 0; at < mask.length; at++) {
-      const weight = mask[at]!
-      if (weight < 0.004) continue
-      const cell = Math.floor(Math.floor(at / width) / step) * w + Math.floor((at % width) / step)
-      sums[0]![cell]! += weight
-      for (let index = 0; index < 3; index++) sums[1 + index]![cell]! += weight * planes[index]![at]!
-      for (let index = 0; index < 6; index++) {
-        const [one, two] = pairs[index]!
-        sums[4 + index]![cell]! += weight * planes[one]![at]! * planes[two]![at]!
-      }
-    }
-    return sums.map((sum) => blurred(sum, w, h, (size * 0.07) / step))
-  }
-  const [hair, rest] = [sumsOf(core), sumsOf(free)]
-  const least = 1e-4 * step * step
-  const ways = [0, 1, 2, 3].map(() => new Float32Array(w * h))
-  const [clear, sure] = [new Float32Array(w * h), new Float32Array(w * h)]
-  for (let at = 0; at < clear.length; at++) {
-    if (hair[0]![at]! < least || rest[0]![at]! < least) continue
-    const meanOf = (sums: Values[], index: number) => sums[index]![at]! / sums[0]![at]!
-    const spreadOf = (sums: Values[], index: number) => {
-      const [one, two] = pairs[index]!
-      return meanOf(sums, 4 + index) - meanOf(sums, 1 + one) * meanOf(sums, 1 + two)
-    }
-    // Every photo has some noise.
-    const spread = pairs.map(
-      ([one, two], index) => (spreadOf(hair, index) + spreadOf(rest, index)) / 2 + (one === two ? 8e-4 : 0),
-    )
-    const apart = [1, 2, 3].map((index) => meanOf(hair, index) - meanOf(rest, index))
-    const weights = solved(spread, apart)
-    const distance = weights.reduce((sum, value, index) => sum + value * apart[index]!, 0)
-    if (!(distance > 0.02)) continue
-    const nearby = Math.min(hair[0]![at]!, rest[0]![at]!) / least
-    clear[at] = Math.sqrt(distance) * smoothStep(nearby, 1, 10)
-    // Next to a place that nothing is known of, little is sure.
-    sure[at] = Math.min(7, clear[at]!) * smoothStep(nearby, 1, 100)
-    for (const [index, weight] of weights.entries()) {
-      ways[index]![at] = weight / distance
-      ways[3]![at]! -= (weight * meanOf(rest, 1 + index)) / distance
-    }
-  }
-  const behind = [1, 2, 3].map((index) => combine(rest[index]!, rest[0]!, (sum, weight) => sum / (weight + 1e-6)))
-  const large = (plane: Values) => stretchedValues(plane, w, h, width, height)
-  return { ways: ways.map(large), clear: large(clear), sure: large(sure), behind, grid }
+  const [w, h] = [Math.ceil(width / 2), Math.ceil(height / 2)]
+  const half = (plane: Values) => reducedValues(plane, width, height, w, h)
+  const [red, green, blue] = planesOf(picture).map(half) as [Values, Values, Values]
+  const small = { width: w, height: h, red, green, blue }
+  const rough = await solvedByColours(small, half(wanted), half(weights), rounds.rough, async () => {})
+  const start = stretchedValues(rough.solved, w, h, width, height)
+  for (let at = 0; at < start.length; at++)
+    start[at] = mix(start[at]!, wanted[at]!, smoothStep(weights[at]!, 0.002, 0.05))
+  const { solved: found } = await solvedByColours(picture, start, weights, rounds.fine, async () => {})
+  // The solution leaves a haze beside the hair and within it.
+  return found.map((value) => clamp((value - 0.05) / 0.88))
+}
+
+/** The face above the brows, up to where hair begins: whatever is no skin there is hair. */
+function foreheadOf({ picture: { width, height } }: Study, { at: pointAt, down, size, landmarks }: FaceStudy): Values {
+  const brows = pointAt(9)
+  return filled(width, height, grown(pointsAt(landmarks, oval), 1.25), size * 0.04).map((value, at) => {
+    const below = ((at % width) - brows.x) * down.x + (Math.floor(at / width) - brows.y) * down.y
+    return value * smoothStep(below / size, -0.02, -0.08)
+  })
 }
 
 /** Only what grows on the head. */
@@ -258,14 +212,13 @@ function withoutBeard(
   face: FaceStudy,
   parts: SeenParts,
   mask: HairMask,
-  { core }: HairLight,
   soft: Soft,
-): Record<'head' | 'core' | 'kept', Values> {
+): Record<'head' | 'kept', Values> {
   const { hair, beard } = mask
   // The edge of a hat is nobody's hair; but hair that lies on clothes is hair.
   const worn = soft(parts.things, 0.03)
   const kept = mask.kept.map((value, at) => Math.max(value, smoothStep(worn[at]!, 0.03, 0.12)) * (1 - hair[at]!))
-  if (!beard) return { head: hair, core, kept }
+  if (!beard) return { head: hair, kept }
   const { width } = study.picture
   const { size, down } = face
   const mouth = face.at(13)
@@ -288,5 +241,5 @@ function withoutBeard(
     )
   })
   const bare = (values: Values) => combine(values, bearded, (value, share) => value * (1 - share))
-  return { head: bare(hair), core: bare(core), kept: combine(kept, bearded, Math.max) }
+  return { head: bare(hair), kept: combine(kept, bearded, Math.max) }
 }

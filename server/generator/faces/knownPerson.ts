@@ -7,7 +7,6 @@ import { creasesOf } from '@server/generator/faces/ages/creases'
 import { type Appearance, appearanceOf, type HeadWear, headWearOf } from '@server/generator/faces/appearance'
 import { withoutFrame } from '@server/generator/faces/bareEyes'
 import { faceAt, noFace } from '@server/generator/faces/chosen'
-import { type HairLight, hairLight } from '@server/generator/faces/hairLight'
 import { type HairMask, hairMask } from '@server/generator/faces/hairMask'
 import { type HairOnHead, hairOnHead } from '@server/generator/faces/hairOnHead'
 import { type Impression, impressionOf } from '@server/generator/faces/impression'
@@ -66,9 +65,9 @@ import { clamp, mix, smoothStep } from '@/platform/numbers'
 const frames = {
   bust: { beside: 1.8, above: 1.6, below: 2.5, faceSize: 420 },
   /** A bust with all of the hair. */
-  mane: { beside: 2.1, above: 1.6, below: 3.5, faceSize: 310 },
+  mane: { beside: 2.1, above: 2, below: 3.5, faceSize: 310 },
   /** With the longest hair, and clothes. */
-  figure: { beside: 2.2, above: 1.5, below: 3.6, faceSize: 300 },
+  figure: { beside: 2.2, above: 2, below: 3.6, faceSize: 300 },
   /** Only the face changes, as sharply as the photo shows it. */
   head: { beside: 1.2, above: 1.3, below: 1.5, faceSize: 420, mostSize: 640 },
 }
@@ -179,15 +178,10 @@ export class KnownPerson {
     )
   }
 
-  /** The light on locks and strands, whatever colour they have. */
-  hairLight(): Promise<HairLight> {
-    return this.#findings.get('hairLight', async () => hairLight(this.study, this.face, await this.hair()))
-  }
-
-  /** The same hair without the beard, and how much of each pixel it is. */
+  /** The same hair without the beard: how much of each pixel it is, its own colour there, and the light on it. */
   hairOnHead(): Promise<HairOnHead> {
     return this.#findings.get('hairOnHead', async () =>
-      hairOnHead(this.study, this.face, await this.looseParts(), await this.hair(), await this.hairLight()),
+      hairOnHead(this.study, this.face, await this.looseParts(), await this.hair()),
     )
   }
 
@@ -303,7 +297,7 @@ export async function closeUp<Made extends Edited>(
 ): Promise<Made> {
   const { person, box } = await placedPerson(photo, point, frame)
   const made = await make(person)
-  return { ...made, picture: laidBack(onto, box, person.study.picture, person.face, made.picture) }
+  return { ...made, picture: laidBack(onto, box, person.study.picture, person.face, made.picture, 0.12, made.inPlace) }
 }
 
 /** A head cut out of its photo in all its detail, for the editor's own tools; `onto` is the photo as it has become. */
@@ -414,7 +408,8 @@ async function closeStudy(photo: Picture, { centre, size }: FaceStudy, frame: Fr
 }
 
 /**
- * What changed, on the photo: the more a place changed, the less of its old detail may stay, and none from `most` on.
+ * What changed, on the photo: the more a place changed, the less of its old detail may stay, and none from `most` on. What
+ * was `inPlace` keeps it in its new light.
  */
 export function laidBack(
   photo: Picture,
@@ -423,6 +418,7 @@ export function laidBack(
   { size }: FaceStudy,
   after: Picture,
   most = 0.12,
+  inPlace?: Values,
 ): Picture {
   const { width, height } = before
   const [olds, news] = [planesOf(before), planesOf(after)]
@@ -437,6 +433,7 @@ export function laidBack(
     (width > box.width ? reducedValues : stretchedValues)(values, width, height, box.width, box.height)
   const around = blurred(change, width, height, Math.max(1, size * 0.006))
   const kept = inPhoto(around.map((value) => smoothStep(value, most, most / 6)))
+  const lines = inPlace && width < box.width ? inPhoto(inPlace) : null
   // What goes on beyond the frame must not end there by a line.
   const fade = 0.35 * size * (box.width / width)
   const inFrame = (from: number, length: number, whole: number) => (at: number) =>
@@ -449,7 +446,8 @@ export function laidBack(
       for (let column = 0; column < box.width; column++, from++) {
         const at = (box.y + row) * photo.width + box.x + column
         if (made[from] === old[from]) continue
-        const changed = made[from]! + (plane[at]! - old[from]!) * kept[from]!
+        const again = lines ? lines[from]! * clamp((made[from]! + 0.05) / (old[from]! + 0.05), 0.2, 1.2) : 0
+        const changed = made[from]! + (plane[at]! - old[from]!) * Math.max(kept[from]!, again)
         result[at] = clamp(mix(plane[at]!, changed, Math.min(across(column), down(row))))
       }
     }

@@ -53,7 +53,7 @@ const seenSize = 160
 export async function partsLook(study: Study, face: FaceStudy): Promise<PartsLook> {
   const { picture } = study
   const { width, height } = picture
-  const area = boxAround(face, picture, 2.2, 1.5, 3.6)
+  const area = boxAround(face, picture, 2.2, 2, 3.6)
   const looks = await twoLooks(picture, face, area)
   const own = await ownShare(study, face)
   const light = cutValues(study.light, width, height, area.x, area.y, area.width, area.height)

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import type { Ageing } from '@server/generator/faces/ages/ages'
 import { greyed } from '@server/generator/faces/ages/silver'
 import { hairOf } from '@server/generator/faces/dye'
-import { hairLight } from '@server/generator/faces/hairLight'
+import { hairOnHead } from '@server/generator/faces/hairOnHead'
 import { personIn } from '@server/generator/faces/knownPerson'
 import { ownBeard } from '@server/generator/faces/ownBeard'
 import { copyOf, type Picture, planesOf } from '@server/generator/pixels/picture'
@@ -24,8 +24,8 @@ async function sitterWith(photo: string, shadeOf: (x: number, y: number, hair: n
       plane[at]! *= shadeOf(at % picture.width, Math.floor(at / picture.width), hair.mask.hair[at]!)
   const study = { ...person.study, picture, light: luminanceOf(picture) }
   const beard = ownBeard(study, person.face, hair.parts)
-  const light = hairLight(study, person.face, hair.mask)
-  return { ...hair, study, light, beard, isMan: true, age: 30, creases: new Float32Array(study.light.length) }
+  const onHead = await hairOnHead(study, person.face, await person.looseParts(), hair.mask)
+  return { ...hair, onHead, study, beard, isMan: true, age: 30, creases: new Float32Array(study.light.length) }
 }
 
 /** Mean light around a place, and how much neighbours differ there. */
@@ -66,7 +66,7 @@ it('takes a parting in black hair for no white strand', async () => {
     const old = luminanceOf(greyed({ ...sitter, beard: null }, sitter.study.picture, 0.83))
     const { width } = sitter.study.picture
     let [rough, count] = [0, 0]
-    for (const [at, core] of sitter.light.core.entries()) {
+    for (const [at, core] of sitter.onHead.core.entries()) {
       if (core < 0.95 || Math.abs((at % width) - face.centre.x) < 0.05 * face.size) continue
       rough += Math.abs(old[at]! - old[at - 1]!)
       count++

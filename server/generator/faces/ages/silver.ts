@@ -1,5 +1,5 @@
 import type { Ageing } from '@server/generator/faces/ages/ages'
-import { type Strand, withStrands } from '@server/generator/faces/dye'
+import { lightBeside, lightOn, type Strand, withStrands } from '@server/generator/faces/dye'
 import { type Soft, softOn } from '@server/generator/faces/hairMask'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { brightness, mixed, tintOf } from '@server/generator/pixels/colour'
@@ -18,10 +18,6 @@ interface Greying extends Ageing {
   /** A white hair in full light. */
   white: number
   tint: Colour
-  /** From 0 to 1: hair in which the photo shows no strands. */
-  dull: Values
-  /** How much of today's shades white hair keeps: fair hair all of them. */
-  depth: number
 }
 
 /**
@@ -36,10 +32,7 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
   const soft = softOn(picture.width, picture.height, face.size)
   const skin = skinBelow(parts.skin, soft, picture)
   const tint = whiteTint(parts.skinColour, parts.hairColour)
-  const usual = statisticsOf(study.light, sitter.onHead.core).mean
-  const depth = mix(0.85, 1, smoothStep(usual, 0.18, 0.42))
-  const dull = soft(sitter.light.strands.map(Math.abs), 0.02).map((value) => smoothStep(value, 0.5, 0.15))
-  const greying = { ...sitter, dull, soft, grey, skinLight, skin, white, tint, depth }
+  const greying = { ...sitter, soft, grey, skinLight, skin, white, tint }
   const result = greyHair(greying, picture)
   greyBeard(greying, result)
   greyBrows(greying, result)
@@ -59,16 +52,16 @@ function greyHair(greying: Greying, picture: Picture): Picture {
   const { face, parts, onHead, grey, soft } = greying
   const beside = soft(parts.allSkin, 0.035)
   const front = soft(parts.allSkin, 0.08)
-  const share = hairBesideSkin(greying, ownHair(greying), beside)
-  // What shines through at the hairline is this skin with all its pores, not its mean colour.
-  const known = combine(onHead.known, beside, (value, skin) => value * smoothStep(skin, 0.1, 0.02))
   // Colour goes first; half of the strands are white at 65, and nearly all at 80.
   const whites = 0.35 * grey + 0.63 * grey ** 6
-  return withStrands({ ...greying, onHead: { ...onHead, share, known } }, picture, (strand) => {
+  const own = { ...greying, onHead: { ...onHead, share: ownHair(greying) } }
+  const lit = lightBeside(greying)
+  return withStrands(own, picture, (strand) => {
     const [x, y] = [strand.at % picture.width, Math.floor(strand.at / picture.width)]
-    // Beside cheek and throat it lies in the shade.
-    const shade = 1 - 0.5 * smoothStep(beside[strand.at]!, 0.04, 0.35) * smoothStep(below(face, x, y), 0.25, 0.4)
-    return silver(greying, strand, greyAt(face, x, y, front[strand.at]!, whites), shade, beside[strand.at]!)
+    // Along the forehead it is thin, and beside cheek and throat it lies in the shade.
+    const edge = smoothStep(beside[strand.at]!, 0.04, 0.35)
+    const shade = lit[strand.at]! ** 0.7 * (1 - edge * mix(0.1, 0.25, smoothStep(below(face, x, y), 0.25, 0.4)))
+    return silver(greying, strand, greyAt(face, x, y, front[strand.at]!, whites), shade)
   })
 }
 
@@ -76,35 +69,6 @@ function greyHair(greying: Greying, picture: Picture): Picture {
 function below(face: FaceStudy, x: number, y: number): number {
   const brows = face.at(9)
   return ((x - brows.x) * face.down.x + (y - brows.y) * face.down.y) / face.size
-}
-
-/**
- * Where hair meets skin, only what is darker than the skin's own shade, or has the hair's tint, is hair: the shadow of a
- * lock is none, and a single hair on the forehead is one.
- */
-function hairBesideSkin({ study, face, parts, skin, soft, onHead }: Greying, own: Values, beside: Values): Values {
-  const { light, picture } = study
-  const [around, strands] = [soft(own, 0.04), soft(light, 0.002)]
-  const dark = statisticsOf(light, onHead.core).mean
-  const hairTint = tintOf(parts.hairColour)
-  const planes = planesOf(picture).map((plane) => soft(plane, 0.004))
-  return own.map((share, at) => {
-    if (beside[at]! < 0.03 || around[at]! < 0.01) return share
-    const colour = skin.map((plane) => plane[at]!) as unknown as Colour
-    const bare = brightness(colour)
-    const told = smoothStep(beside[at]!, 0.03, 0.15) * smoothStep(dark / bare, 0.65, 0.4)
-    if (!told) return share
-    const darker = clamp((bare * 0.72 - strands[at]!) / Math.max(0.04, bare * 0.72 - dark))
-    const tint = tintOf(planes.map((plane) => plane[at]!) as unknown as Colour)
-    const hairy = Math.max(darker, wayTo(hairTint, tintOf(colour), tint) * smoothStep(strands[at]! / bare, 0.9, 0.7))
-    // Hair that reaches the brows is a fringe, and what looks like a brow below it is its tips.
-    const fringe = smoothStep(around[at]!, 0.15, 0.35)
-    const low = below(face, at % picture.width, Math.floor(at / picture.width))
-    const high = Math.max(smoothStep(low, 0.02, -0.06), fringe * smoothStep(low, 0.08, 0.03))
-    const free = (1 - parts.brows[at]! * (1 - fringe)) * (1 - parts.things[at]!) * (1 - parts.eyes[at]!)
-    const single = hairy * high * smoothStep(around[at]!, 0.03, 0.2) * free
-    return mix(share, Math.max(Math.min(share, hairy), single), told)
-  })
 }
 
 /** How far a tint is on the way from the skin's to that of the hair, if they differ enough to tell. */
@@ -135,30 +99,25 @@ function skinBelow(skin: Values, soft: Soft, picture: Picture): Values[] {
   )
 }
 
-/** What a strand becomes where so many of them are white; `beside` tells how near skin is. */
-function silver(greying: Greying, strand: Strand, whites: number, shade: number, beside: number): Colour {
-  const { white, tint, depth, grey, dull, light: hairLight } = greying
-  const { at, own, lit, full } = strand
-  const plain = brightness(own)
-  // What is light along the forehead is skin, and no strand that shines.
-  const edge = smoothStep(beside, 0.03, 0.2)
-  const [fine, shine] = [Math.min(strand.fine, mix(2.2, 0.9, edge)), strand.shine * (1 - edge)]
-  // Strands that catch the light show first; where the photo shows none, in the dark and along the edge, they are drawn.
-  const drawn = clamp(hairLight.drawn[at]!, -2.5, 2.5)
-  const rank =
-    0.5 + 0.5 * Math.tanh(1.1 * shine * full + mix(0.6, mix(0.15, 0.3, dull[at]!), full * (1 - edge)) * drawn)
-  const from = 0.9 - 1.5 * whites
-  // The edge is thin: skin and shadow are seen between its hairs.
-  const thin = Math.min(mix(0.55, 1, full), 1 - 0.5 * smoothStep(beside, 0.05, 0.4))
-  const isWhite = smoothStep(rank, from, from + 1) * mix(thin, 1, 0.5 * smoothStep(whites, 0.5, 1))
-  // White hair has the lights and shadows that this hair has today. Among dark strands a white one gets less light.
-  const texture = Math.max(0.2, fine) ** depth * Math.exp(mix(0.2, 0.1 * dull[at]!, full) * drawn)
-  const light = white * mix(0.68, 1, whites) * shade * Math.min(1, lit) ** 0.85 * texture
+/** What a strand becomes where so many of them are white. */
+function silver({ white, tint, grey, onHead }: Greying, strand: Strand, whites: number, shade: number): Colour {
+  const { usual } = onHead.light
+  const plain = brightness(strand.own)
+  // Strands that catch the light show first.
+  const rank = 0.5 + 0.5 * Math.tanh(0.8 * Math.tanh(0.7 * strand.strand))
+  const from = 0.9 - mix(1.5, 2, smoothStep(whites, 0.4, 0.8)) * whites
+  const isWhite = smoothStep(rank, from, from + 1)
+  // Among dark strands a white one gets less light.
+  const lifted = smoothStep(usual, 0.25, 0.08) * smoothStep(whites, 0.3, 0.7)
+  const light = white * mix(0.68, 0.8, whites) * shade * lightOn(strand, white, lifted)
   // Nobody's fair hair gets darker.
-  const pale = Math.max(plain, light < 0.7 ? light : 0.7 + 0.22 * Math.tanh((light - 0.7) / 0.22))
+  const pale = Math.max(
+    Math.min(plain, 1.5 * usual),
+    light < 0.62 ? light : 0.62 + 0.28 * Math.tanh((light - 0.62) / 0.28),
+  )
   const faded = 0.85 * smoothStep(grey, 0.1, 0.8)
   return tint.map((share, index) =>
-    mix(mix(own[index]!, plain * share, faded), pale * share, isWhite),
+    mix(mix(strand.own[index]!, plain * share, faded), pale * share, isWhite),
   ) as unknown as Colour
 }
 
@@ -166,22 +125,13 @@ function silver(greying: Greying, strand: Strand, whites: number, shade: number,
  * Where heads touch, hair belongs to the nearer one, also the long hair below it. Beside a neighbour, and far from the face,
  * it also has to look like the hair above the brows, which surely is this person's.
  */
-function ownHair({ study, face, parts, mask, onHead, soft }: Greying): Values {
+function ownHair({ study, face, onHead, soft }: Greying): Values {
+  const neighbours = study.faces.filter((other) => other !== face)
+  if (!neighbours.length) return onHead.share
   const { width } = study.picture
   const { centre, size } = face
   const crown = lightOfCrown(study, face, onHead.core)
   const locks = soft(study.light, 0.014)
-  const near = soft(study.person, 0.03)
-  const [around, strands] = [soft(onHead.share, 0.06), soft(study.light, 0.002)]
-  const usual = statisticsOf(study.light, onHead.core).mean + 0.005
-  const dark = smoothStep(usual, 0.25, 0.12)
-  const gaps = soft(
-    strands.map((value, at) => dark * smoothStep(around[at]!, 0.97, 0.8) * smoothStep(value, 0.4, 0.65)),
-    0.006,
-  )
-  const hairTint = tintOf(parts.hairColour)
-  const { red, green, blue } = study.picture
-  const neighbours = study.faces.filter((other) => other !== face)
   return onHead.share.map((value, at) => {
     if (value < 0.004) return 0
     const [x, y] = [at % width, Math.floor(at / width)]
@@ -190,22 +140,7 @@ function ownHair({ study, face, parts, mask, onHead, soft }: Greying): Values {
     const unlike = crown ? smoothStep(Math.abs(Math.log((locks[at]! + 0.02) / crown)), 0.7, 1.2) : 0
     const aside = Math.abs(x - centre.x) / size
     const doubt = Math.max(smoothStep(aside, 0.92, 1.15), smoothStep(beside, 2.4, 1.6) * smoothStep(aside, 0.4, 0.6))
-    // Between dark curls at the rim leaves and walls are seen, which are lighter than they are.
-    const gap = smoothStep(gaps[at]!, 0.1, 0.5)
-    // Beside the throat skin and things can pass for long ends.
-    const tint = tintOf([red[at]!, green[at]!, blue[at]!])
-    const away = tint.reduce((sum, one, index) => sum + Math.abs(one - hairTint[index]!), 0)
-    const other =
-      smoothStep(away, 0.5, 0.8) * smoothStep(locks[at]!, 0.22, 0.38) * smoothStep(below(face, x, y), 0.4, 0.6)
-    return (
-      value *
-      (1 - gap) *
-      (1 - other) *
-      smoothStep(beside, 0.8, 1.05) *
-      (1 - doubt * unlike) *
-      smoothStep(near[at]!, 0.05, 0.3) *
-      smoothStep(mask.kept[at]!, 1, 0.5)
-    )
+    return value * smoothStep(beside, 0.86, 1.05) * (1 - doubt * unlike)
   })
 }
 
@@ -227,7 +162,7 @@ function greyAt({ centre, right, down, size }: FaceStudy, x: number, y: number, 
   const across = Math.abs(dx * right.x + dy * right.y) / size
   const below = (dx * down.x + dy * down.y) / size
   const temple = smoothStep(across, 0.25, 0.45) * smoothStep(below, -0.75, -0.4) * smoothStep(below, 0.4, 0)
-  const first = clamp(smoothStep(front, 0, 0.4) * 0.3 + temple * 0.6) * smoothStep(below, 1, 0.3)
+  const first = clamp(smoothStep(front, 0, 0.4) * 0.1 + temple * 0.35) * smoothStep(below, 1, 0.3)
   return mix(grey, grey ** 0.4, first)
 }
 
@@ -294,7 +229,7 @@ function greyBeard(greying: Greying, picture: Picture): void {
 }
 
 /** Brows get thin and pale, hair by hair: skin shines through them, and most of their colour goes. */
-function greyBrows({ study: { light }, parts, mask, skin, soft, grey, tint }: Greying, picture: Picture): void {
+function greyBrows({ study: { light }, parts, mask, onHead, skin, soft, grey, tint }: Greying, picture: Picture): void {
   const near = soft(combine(parts.brows, mask.brows, Math.max), 0.014)
   const eyes = soft(parts.eyes, 0.012)
   const tone = mixed(tint, tintOf(parts.skinColour), 0.55)
@@ -306,7 +241,7 @@ function greyBrows({ study: { light }, parts, mask, skin, soft, grey, tint }: Gr
       smoothStep(near[at]!, 0.06, 0.3) *
       smoothStep(eyes[at]!, 0.35, 0.12) *
       (1 - parts.things[at]!) *
-      (1 - parts.hair[at]!) *
+      smoothStep(onHead.share[at]!, 0.9, 0.5) *
       smoothStep(grey, 0, 0.8)
     if (share < 0.01) continue
     const bare = 0.92 * brightness(skin.map((plane) => plane[at]!) as unknown as Colour)
