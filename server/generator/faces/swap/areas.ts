@@ -47,6 +47,12 @@ export function belowOf({ at, size, down }: FaceStudy, index: number, width: num
   return (place) => (((place % width) - from.x) * down.x + (Math.floor(place / width) - from.y) * down.y) / size
 }
 
+/** Foreheads are much alike: from above the brows on, a face fades out towards the hair, so far that nobody sees an end. */
+export function fadingUp(face: FaceStudy, width: number, to = 0.34): (place: number) => number {
+  const below = belowOf(face, 9, width)
+  return (place) => smoothStep(-below(place), to, Math.min(0.13, to * 0.5))
+}
+
 /** Around each eye, from above its brow over the temple to the cheekbone. */
 const aroundEyes = [
   [156, 70, 63, 105, 66, 107, 55, 193, 245, 128, 121, 120, 119, 118, 117, 111, 143],

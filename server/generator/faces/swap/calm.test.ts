@@ -1,17 +1,19 @@
 import { canon } from '@server/generator/characters/face'
 import { leftBrow, leftEye, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
 import { faceStudy } from '@server/generator/faces/study'
-import { calmed } from '@server/generator/faces/swap/calm'
+import { calmed, withoutNoseShadow } from '@server/generator/faces/swap/calm'
 import { emptyPicture, planesOf } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { merged } from '@server/generator/pixels/values'
 import { expect, it } from 'vitest'
 
+const side = 240
+const face = faceStudy(
+  Float32Array.from(canon.points.flatMap(([x, y, z]) => [side / 2 + x * 12, side / 2 - y * 12, -z * 12])),
+)
+const none = new Float32Array(side * side)
+
 it('leaves nothing of bushy brows and painted lids, and keeps the light of either side', () => {
-  const side = 240
-  const face = faceStudy(
-    Float32Array.from(canon.points.flatMap(([x, y, z]) => [side / 2 + x * 12, side / 2 - y * 12, -z * 12])),
-  )
   const painted = merged(
     ...[leftBrow, rightBrow].map((brow) => filled(side, side, grown(pointsAt(face.landmarks, brow), 1.5))),
     ...[leftEye, rightEye].map((eye) => filled(side, side, grown(pointsAt(face.landmarks, eye), 1.6))),
@@ -20,8 +22,19 @@ it('leaves nothing of bushy brows and painted lids, and keeps the light of eithe
   const picture = emptyPicture(side, side)
   for (const plane of planesOf(picture))
     for (let at = 0; at < plane.length; at++) plane[at] = skinAt(at) * (1 - 0.8 * painted[at]!)
-  const none = new Float32Array(side * side)
   const { green } = calmed({ picture, face, covered: none, beard: none, guessed: none, glasses: none })
   const off = green.map((value, at) => (painted[at]! > 0.02 ? Math.abs(value - skinAt(at)) : 0))
   expect(Math.max(...off)).toBeLessThan(0.06)
+})
+
+it('lifts a black shadow below the nose to the light of the beard, which stays as it is', () => {
+  const [shadow, lip] = [face.at(164), face.at(18)]
+  const isDark = (at: number) => Math.abs((at % side) - shadow.x) < 9 && Math.abs(Math.floor(at / side) - shadow.y) < 9
+  const picture = emptyPicture(side, side, [0.3, 0.2, 0.1])
+  for (const plane of planesOf(picture)) for (let at = 0; at < plane.length; at++) if (isDark(at)) plane[at] = 0.01
+  const beard = none.map((_, at) => (Math.floor(at / side) > face.at(2).y ? 1 : 0))
+  const { green } = withoutNoseShadow({ picture, face, covered: none, beard, guessed: none, glasses: none })
+  const greenAt = ({ x, y }: { x: number; y: number }) => green[Math.round(y) * side + Math.round(x)]!
+  expect(greenAt(shadow)).toBeGreaterThan(0.14)
+  expect(greenAt(lip)).toBeCloseTo(0.2, 3)
 })

@@ -1,15 +1,14 @@
-import { lips, nostrils, oval } from '@server/generator/faces/landmarks'
+import { lips, nose, oval } from '@server/generator/faces/landmarks'
 import { poresOf } from '@server/generator/faces/pores'
-import type { FaceStudy } from '@server/generator/faces/study'
-import { areaOf, eyeRegion, newFaceArea, widened } from '@server/generator/faces/swap/areas'
+import { areaOf, eyeRegion, fadingUp, widened } from '@server/generator/faces/swap/areas'
 import type { Head } from '@server/generator/faces/swap/head'
-import { mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
-import { filled } from '@server/generator/pixels/shapes'
-import { blurred, combine, luminanceOf, merged, product } from '@server/generator/pixels/values'
+import { mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { spanned } from '@server/generator/pixels/spanned'
+import { blurred, combine, luminanceOf, merged, product, statisticsOf } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
-/** Looks at the skin around each place, the farthest first, in shares of the face. */
-const looks = [0.3, 0.15, 0.07]
+/** Nose and smile throw shades that are no light of the place. */
+const middle = [129, 205, 207, 212, 202, 200, 422, 432, 427, 425, 358, 6]
 
 /**
  * A head without its features, smiles and frowns: plain skin in the light of the place, with its own pores. It tells a new
@@ -19,32 +18,45 @@ export function calmed({ picture, face, covered, beard, guessed }: Head): Pictur
   const { width, height } = picture
   const part = areaOf(face, width, height)
   const eyes = eyeRegion(face, width, height)
-  const features = merged(eyes, widened(merged(part(lips, 1), part(nostrils, 1)), face, width, height, 0.02))
+  const features = merged(
+    eyes,
+    widened(merged(part(lips, 1), part(nose, 1), part(middle, 1)), face, width, height, 0.02),
+  )
   const others = merged(features, widened(merged(covered, beard, guessed), face, width, height, 0.01))
   const skin = combine(part(oval, 0.97, 0.012), others, (value, other) => value * (1 - other))
-  const area = merged(newFaceArea(face, width, height), aboveBrows(face, width, height), eyes).map(
-    (value, at) => value * (1 - covered[at]!),
-  )
   const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
-  const near = looks.map((spread) => even(skin, spread))
+  const fading = fadingUp(face, width)
+  const whole = part(oval, 0.93, 0.045).map((value, at) => value && value * fading(at))
+  const area = merged(whole, even(eyes, 0.012)).map((value, at) => value * (1 - covered[at]!))
   const pores = poresOf(luminanceOf(picture), skin, face, width, height, 5)
   const rough = area.map((value, at) => (value && 1 + pores(at % width, Math.floor(at / width))) || 1)
-  return mapPlanes(picture, (plane) => {
-    const known = product(plane, skin)
-    const light = looks.reduce<Values | null>((far, spread, index) => {
-      const around = even(known, spread).map((value, at) => value / (near[index]![at]! + 1e-4))
-      return far ? far.map((value, at) => mix(value, around[at]!, smoothStep(near[index]![at]!, 0.05, 0.5))) : around
-    }, null)!
-    return plane.map((value, at) => mix(value, clamp(light[at]! * rough[at]!), area[at]!))
-  })
+  // Moles and pores are no light.
+  const near = even(skin, 0.025)
+  const known = near.map((value) => smoothStep(value, 0.3, 0.6))
+  const smooth = planesOf(picture).map((plane) =>
+    combine(even(product(plane, skin), 0.025), near, (sum, weight) => sum / (weight + 1e-4)),
+  )
+  const [red, green, blue] = spanned(smooth, known, width, height).map((light, channel) =>
+    planesOf(picture)[channel]!.map((value, at) => mix(value, clamp(light[at]! * rough[at]!), area[at]!)),
+  ) as [Values, Values, Values]
+  return { width, height, red, green, blue }
 }
 
-/** Raised brows and frowns fade out towards the hair. */
-function aboveBrows({ from, size }: FaceStudy, width: number, height: number): Values {
-  const brows = [127, 70, 105, 107, 336, 334, 300, 356]
-  const outline = [
-    ...brows.map((index) => from(index, 0, 0.03)),
-    ...brows.toReversed().map((index) => from(index, 0, -0.14)),
-  ]
-  return filled(width, height, outline, size * 0.06)
+/** From the wings of the nose to the upper lip. */
+const belowNose = [129, 98, 2, 327, 358, 410, 267, 0, 37, 186]
+
+/** Below another nose a black shadow would pass for a moustache: it gets as bright as the beard around it. */
+export function withoutNoseShadow({ picture, face, beard }: Head): Picture {
+  const { width, height } = picture
+  const below = areaOf(face, width, height)(belowNose, 1.05, 0.02)
+  const around = combine(beard, below, (value, inside) => value * (1 - inside))
+  const light = luminanceOf(picture)
+  const usual = statisticsOf(light, around).mean
+  const even = blurred(light, width, height, face.size * 0.015)
+  // What is added has no grain, as the shadow had none.
+  const missing = combine(even, below, (value, inside) => inside * Math.max(0, usual * 0.85 - value))
+  return mapPlanes(picture, (plane) => {
+    const tint = statisticsOf(plane, around).mean / (usual + 1e-4)
+    return combine(plane, missing, (value, more) => clamp(value + more * tint))
+  })
 }

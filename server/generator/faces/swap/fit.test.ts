@@ -1,7 +1,7 @@
 import { canon } from '@server/generator/characters/face'
 import { place } from '@server/generator/faces/landmarks'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
-import { fittedOnto, gazeOnto, stiffAroundEyes } from '@server/generator/faces/swap/fit'
+import { fittedOnto, stiffAroundEyes } from '@server/generator/faces/swap/fit'
 import { expect, it } from 'vitest'
 
 type Place = readonly [number, number, number]
@@ -51,36 +51,6 @@ it('narrows wide eyes above the mouth of a bearded head that laughs, but no brow
   expect(openAt((index) => places[index]!)).toBeLessThan(openAt(plain.at) * 0.8)
   expect(places[105]!.y).toBeCloseTo(plain.at(105).y, -1)
   expect(openAt((index) => fittedOnto(plain, plain, true)[index]!)).toBeCloseTo(openAt(plain.at), 0)
-})
-
-it('lets nobody squint who looked aside: both eyes look where the head looked', () => {
-  const looking = (aside: number) => {
-    const landmarks = new Float32Array(478 * 3)
-    landmarks.set(plain.landmarks.subarray(0, 468 * 3))
-    for (const [outer, inner, first] of [
-      [33, 133, 468],
-      [263, 362, 473],
-    ] as const) {
-      const x = (plain.at(outer).x + plain.at(inner).x) / 2 + aside
-      const y = (plain.at(outer).y + plain.at(inner).y) / 2
-      for (let index = first; index < first + 5; index++) landmarks.set([x + (index > first ? 5 : 0), y, 0], index * 3)
-    }
-    return faceStudy(landmarks)
-  }
-  const [from, to] = [looking(8), looking(0)]
-  const places = Array.from({ length: 468 }, (_, index) => to.at(index))
-  const pairs = gazeOnto(from, to, places)
-  const irises = pairs.filter((pair) => [468, 473].some((index) => pair.from.x === from.at(index).x))
-  for (const index of [468, 473]) {
-    const iris = irises.find((pair) => pair.from.x === from.at(index).x)!
-    expect(iris.to.x).toBeCloseTo(to.at(index).x, 1)
-  }
-  // Lids go along without a fold.
-  const upper = [246, 161, 160, 159, 158, 157, 173].map(
-    (index) => pairs.find((pair) => pair.from.x === from.at(index).x && pair.from.y === from.at(index).y)!.to.x,
-  )
-  expect(upper).toEqual(upper.toSorted((one, other) => one - other))
-  expect(from.at(159).x - upper[3]!).toBeGreaterThan(5)
 })
 
 it('leaves the eyes of a face with glasses their distances, however broad the head is', () => {

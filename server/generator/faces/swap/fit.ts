@@ -1,5 +1,5 @@
 import { featuresOf, mirrorPlaces } from '@server/generator/characters/fitted'
-import { centreOf, leftEye, lips, mouth, oval, rightEye } from '@server/generator/faces/landmarks'
+import { centreOf, lips, mouth, oval } from '@server/generator/faces/landmarks'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
 import { apply, fitted, type Point } from '@server/generator/pixels/warp'
 import { placesOn, poseOf } from '@server/generator/portraits/pose'
@@ -95,10 +95,10 @@ export function stiffAroundEyes(from: FaceStudy, places: readonly Point[]): Poin
 /** So much of a face's own proportions is left; its outline is the head's. */
 const ownShare = 0.95
 
-/** Corners and lids of each eye, and the middle of its iris with one place on the rim. */
+/** Corners and lids of each eye. */
 const eyes = [
-  { outer: 33, inner: 133, lids: [159, 145], iris: 468, rim: [469, 470, 471, 472] },
-  { outer: 263, inner: 362, lids: [386, 374], iris: 473, rim: [474, 475, 476, 477] },
+  { outer: 33, inner: 133, lids: [159, 145] },
+  { outer: 263, inner: 362, lids: [386, 374] },
 ] as const
 
 /** How far an eye is open, in shares of its width. */
@@ -122,87 +122,6 @@ function narrowedAs(from: FaceStudy, to: FaceStudy, places: Point[]): Point[] {
       moved += below * (scale - 1) * smoothStep(away, 0.66, 0.46)
     }
     return { x: place.x + down.x * moved, y: place.y + down.y * moved }
-  })
-}
-
-/** Where an iris lies between the corners of its eye, in shares of the way from the outer to the inner one. */
-interface Look {
-  share: number
-  below: number
-  width: number
-}
-
-/** The head goes on looking where it looks: irises lie between the corners as they did there. */
-export function gazeOnto(from: FaceStudy, to: FaceStudy, places: Point[]): { from: Point; to: Point }[] {
-  const along = (face: FaceStudy, { outer, inner, iris }: (typeof eyes)[number]): Look => {
-    const [start, end, middle] = [face.at(outer), face.at(inner), face.at(iris)]
-    const [x, y] = [end.x - start.x, end.y - start.y]
-    const squared = x * x + y * y
-    return {
-      share: ((middle.x - start.x) * x + (middle.y - start.y) * y) / squared,
-      below: ((middle.y - start.y) * x - (middle.x - start.x) * y) / squared,
-      width: Math.sqrt(squared),
-    }
-  }
-  // Eyes look the same way, and each pair has its own distance: measured one by one they would squint.
-  const [own, there] = [from, to].map((face) => eyes.map((eye) => along(face, eye))) as [Look[], Look[]]
-  const asideIn = ([left, right]: Look[]) => (left!.share - right!.share) / 2
-  const aside = clamp(asideIn(there) - asideIn(own), -0.5, 0.5)
-  // A turned head moves both irises towards one corner or the other.
-  const middleIn = ([left, right]: Look[]) => (left!.share + right!.share) / 2
-  const usual = middleIn(there)
-  const back = clamp(middleIn(own), usual - 0.02, usual + 0.02) - middleIn(own)
-  return eyes.flatMap((eye, index) => {
-    const { outer, inner, iris, rim } = eye
-    const { below, width, share: before } = own[index]!
-    const moved = clamp(back + (index ? -aside : aside), -0.25, 0.25)
-    const share = before + moved
-    const [start, end] = [places[outer]!, places[inner]!]
-    const [x, y] = [end.x - start.x, end.y - start.y]
-    const middle = { x: start.x + x * share - y * below, y: start.y + y * share + x * below }
-    const centre = from.at(iris)
-    const radius = Math.max(...rim.map((index) => Math.hypot(from.at(index).x - centre.x, from.at(index).y - centre.y)))
-    const scale = Math.hypot(x, y) / width
-    const narrow = Math.min(1, openingOf((index) => places[index]!, eye) / openingOf(from.at, eye))
-    const ring = [0, 1, 2, 3, 4, 5, 6, 7].map((step) => {
-      const [across, down] = [Math.cos((step * Math.PI) / 4) * radius, Math.sin((step * Math.PI) / 4) * radius]
-      return {
-        from: { x: centre.x + across, y: centre.y + down },
-        to: { x: middle.x + across * scale, y: middle.y + down * scale * narrow },
-      }
-    })
-    return [{ from: centre, to: middle }, ...ring, ...lidsAlong(from, index, places, moved)]
-  })
-}
-
-/** Both lids of each eye, from the outer corner to the inner one. */
-const lidsOf = [leftEye, rightEye].map((eye) => [eye.slice(0, 9), [eye[0]!, ...eye.slice(8).toReversed()]])
-
-/** Places on lids, which follow the gaze. */
-export const lidPlaces = new Set(lidsOf.flat().flatMap((lid) => lid.slice(1, -1)))
-
-/** Lids slide along their own curve with an iris that moves aside: the white between would fold. */
-function lidsAlong(from: FaceStudy, eye: number, places: readonly Point[], moved: number) {
-  return lidsOf[eye]!.flatMap((lid) => {
-    const [start, end] = [places[lid[0]!]!, places[lid.at(-1)!]!]
-    const [x, y] = [end.x - start.x, end.y - start.y]
-    const curve = lid.map((index) => {
-      const place = places[index]!
-      return { place, share: ((place.x - start.x) * x + (place.y - start.y) * y) / (x * x + y * y) }
-    })
-    return lid.slice(1, -1).map((index, before) => {
-      const { share } = curve[before + 1]!
-      const wished = share + moved * smoothStep(share, 0, 0.42) * smoothStep(share, 1, 0.58)
-      const next = clamp(
-        curve.findIndex((one) => one.share > wished),
-        1,
-        curve.length - 1,
-      )
-      const [one, other] = [curve[next - 1]!, curve[next]!]
-      const way = clamp((wished - one.share) / (other.share - one.share + 1e-6))
-      const to = { x: mix(one.place.x, other.place.x, way), y: mix(one.place.y, other.place.y, way) }
-      return { from: from.at(index), to }
-    })
   })
 }
 

@@ -27,14 +27,14 @@ export function asFine(
     const [here, there] = [detailOf(picture, spread), detailOf(like, spread)]
     const less = here.amount > there.amount * 1.25 ? clamp(1 - there.amount / here.amount, 0, 0.75) : 0
     // Eyes, brows and lips have no pores: their own lines get clearer.
-    const more = there.amount > here.amount * 1.1 ? clamp(there.amount / (here.amount + 1e-4) - 1, 0, 0.35) : 0
+    const more = there.amount > here.amount * 1.1 ? clamp(there.amount / (here.amount + 1e-4) - 1, 0, 0.25) : 0
     if (!less && !more) continue
     const shares = skin.map((value) => more * (1 - value) - less * mix(0.4, 1, value))
     picture = mapPlanes(picture, (plane) => plane.map((value, at) => clamp(value + here.fine[at]! * shares[at]!)))
   }
   const [here, there] = [detailOf(picture, 1.5), detailOf(like, 1.5)]
   if (there.amount < here.amount * 1.1) return picture
-  const missing = Math.sqrt(1 - (here.amount / there.amount) ** 2)
+  const missing = 0.6 * Math.sqrt(1 - (here.amount / there.amount) ** 2)
   const pores = poresOf(luminanceOf(like), old, face, width, height, 7)
   const rough = skin.map((value, at) => value && 1 + pores(at % width, Math.floor(at / width)) * missing * value)
   return mapPlanes(picture, (plane) => plane.map((value, at) => (rough[at] ? clamp(value * rough[at]!) : value)))

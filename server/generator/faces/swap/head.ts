@@ -1,18 +1,15 @@
-import { longestShaved } from '@server/generator/faces/beard'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { leftBrow, leftEye, lips, oval, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
 import type { OwnBeard } from '@server/generator/faces/ownBeard'
 import type { SeenParts } from '@server/generator/faces/seenParts'
-import { shaved } from '@server/generator/faces/shaving'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
 import { belowOf, browsOf, widened } from '@server/generator/faces/swap/areas'
 import { mirrored } from '@server/generator/faces/swap/fit'
-import { withSeenIrises } from '@server/generator/faces/swap/irises'
 import { bareSkinBehind } from '@server/generator/faces/swap/spectacles'
 import { blended } from '@server/generator/pixels/blend'
 import { cropped, cutValues, mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { blurred, combine, luminanceOf, merged, product } from '@server/generator/pixels/values'
+import { blurred, combine, merged, product } from '@server/generator/pixels/values'
 import { mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** What a swap has to know of a head, whether its face is taken or makes room for another one. */
@@ -102,7 +99,7 @@ function takenFrom(
   })
   return {
     picture: withoutStrands(picture, face, hair, beard?.hairs),
-    face: withSeenIrises(face, luminanceOf(picture), width, height),
+    face,
     covered,
     beard: beard?.hairs ?? nothingIn(picture),
   }
@@ -138,21 +135,13 @@ function withoutStrands(picture: Picture, face: FaceStudy, hair: Values, beard =
   })
 }
 
-/** Behind a long beard are throat and clothes that nobody has seen: it stays, and the mouth in it. */
-const isShaved = async (person: KnownPerson): Promise<boolean> => (await person.beard()).below <= longestShaved
-
-/** A new face brings its own beard or none: the old one makes room. */
-export async function shavenHead(person: KnownPerson): Promise<Picture> {
-  const { study, face } = person
-  if (!(await person.appearance()).beard || !(await isShaved(person))) return study.picture
-  return shaved(study, face, await person.parts(), 1, await person.beard())
-}
-
-/** Glasses belong to a head as its hair does; `picture` may show its skin in another colour. */
+/**
+ * Glasses and beard belong to a head as its hair does: nobody has seen the chin below a beard. `picture` may show its skin in
+ * another colour.
+ */
 export async function wearingHead(person: KnownPerson, picture: Picture): Promise<Head> {
   const { eyeWear, beard } = await person.appearance()
-  const head = wearingFrom(picture, person.face, await person.parts(), eyeWear?.mask, beard?.hairs)
-  return (await isShaved(person)) ? { ...head, beard: nothingIn(picture), guessed: head.beard } : head
+  return wearingFrom(picture, person.face, await person.parts(), eyeWear?.mask, beard?.hairs)
 }
 
 function wearingFrom(
@@ -165,8 +154,8 @@ function wearingFrom(
   const { width, height } = picture
   const frame = glasses && blurred(glasses, width, height, face.size * 0.006)
   const things = besideEyes(picture, face, parts.things)
-  // Loose hairs of a brow reach the temple.
-  const brows = merged(...browsOf(face, width, height).map((brow) => widened(brow, face, width, height, 0.015)))
+  // Loose hairs of a brow reach the temple, and what is left of a single lock above one would look cut off.
+  const brows = merged(...browsOf(face, width, height).map((brow) => widened(brow, face, width, height, 0.045)))
   const hair = besideBrows(parts.hair, parts.hair, brows, face, picture)
   const seen = merged(withMouth(picture, face, parts.facial), browsIn(parts.hair, hair))
   const bare = merged(
@@ -177,8 +166,7 @@ function wearingFrom(
     const rim = frame ? smoothStep(frame[at]!, 0.05, 0.4) : 0
     return 1 - value * (1 - things[at]!) * (1 - rim)
   })
-  const looking = withSeenIrises(face, luminanceOf(picture), width, height)
-  return { picture, face: looking, covered, beard, guessed: nothingIn(picture), glasses: nothingIn(picture) }
+  return { picture, face, covered, beard, guessed: nothingIn(picture), glasses: nothingIn(picture) }
 }
 
 /** Brows pass for hair: of what `hides` a face, only thick locks of `hair` hide them. */

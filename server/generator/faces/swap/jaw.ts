@@ -7,6 +7,7 @@ import { smoothStep } from '@/platform/numbers'
 
 /** So much of the way goes a head's outline to that of the new face. */
 const wayThere = 0.8
+const wayAside = 0.6
 /** No neck and no hair follows farther, in shares of the face. */
 const farthest = 0.11
 
@@ -23,7 +24,10 @@ export function withJawOf(target: Head, from: FaceStudy): Head {
     const point = face.at(index)
     const place = wished[index]!
     const below = ((point.x - nose.x) * face.down.x + (point.y - nose.y) * face.down.y) / face.size
-    const [x, y] = [place.x - point.x, place.y - point.y]
+    const [wayX, wayY] = [place.x - point.x, place.y - point.y]
+    // Under the same hair a much broader face would look flat.
+    const aside = (wayX * face.right.x + wayY * face.right.y) * (1 - wayAside)
+    const [x, y] = [wayX - face.right.x * aside, wayY - face.right.y * aside]
     const away = Math.hypot(x, y) / face.size + 1e-6
     const share = (wayThere * smoothStep(below, -0.12, 0.15) * farthest * Math.tanh(away / farthest)) / away
     return { from: point, to: { x: point.x + x * share, y: point.y + y * share } }

@@ -1,171 +1,229 @@
-import { leftEye, lips, mouth, nostrils, rightEye } from '@server/generator/faces/landmarks'
+import { leftBrow, leftEye, lips, mouth, nostrils, rightBrow, rightEye } from '@server/generator/faces/landmarks'
 import type { FaceStudy } from '@server/generator/faces/study'
-import { areaOf, browsOf, newFaceArea, skinOf } from '@server/generator/faces/swap/areas'
-import { type LitSkin, lampsOn, type Meeting } from '@server/generator/faces/swap/lamps'
-import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, combine, luminanceOf, merged, onCurve, product, statisticsOf } from '@server/generator/pixels/values'
+import { areaOf, browsOf, skinOf } from '@server/generator/faces/swap/areas'
+import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import {
+  blurred,
+  combine,
+  guided,
+  luminanceOf,
+  merged,
+  product,
+  reducedValues,
+  statisticsOf,
+  stretchedValues,
+} from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
+/** Where two faces lie on each other. */
+interface Meeting {
+  /** The old head, and what it is like without its features. */
+  old: Picture
+  calm: Picture
+  /** The new face shows skin. */
+  shown: Values
+  /** The old one does. */
+  there: Values
+  /** The new one brings a beard or glasses. */
+  brought: Values
+}
+
+/** So wide is a face where its light is measured: light is broad, and a small picture tells it. */
+const lightSize = 160
+
+/** Looks at the skin around each place, the farthest first, in shares of the face; how much each counts within it. */
+const looks = [
+  [0.4, 1],
+  [0.2, 1],
+  [0.12, 0.6],
+  [0.06, 0],
+  [0.03, 0],
+] as const
+
+/** How much the forms of a face stand out in soft light. */
+const usualForms = 0.09
+/** No fold and no hollow is darker, as a logarithm. */
+const deepest = 0.4
+
 /**
- * A whole face, with its own shades, in the light of another one that lies in the same places; `mask` is where it will be
- * seen, and `calm` shows the other one without its features. Hairs, lips and skin all take the same light: nothing has to
- * tell them apart, so nothing leaves a patch.
+ * A whole face in the light of the head that it lies on; `mask` is where it will be seen. It keeps its own forms and lines and
+ * takes on how bright the skin there is around each place. What a bare lamp made of its forms gets softer, and the colours of
+ * skin and hairs follow that skin; eyes, lips and teeth have their own.
  */
 export function inLightOf(
   picture: Picture,
   face: FaceStudy,
-  old: Picture,
-  meeting: Meeting,
+  { old, calm, shown, there, brought }: Meeting,
   mask: Values,
-  calm = old,
 ): Picture {
   const { width, height } = picture
-  const [here, there] = lampsOn(picture, calm, face, meeting, mask)
-  const [light, lightThere] = [luminanceOf(picture), luminanceOf(old)]
-  const bare = product(meeting.shown, meeting.there)
+  const scale = Math.min(1, lightSize / face.size)
+  const [w, h] = [Math.ceil(width * scale), Math.ceil(height * scale)]
+  const small = (values: Values) => (scale < 1 ? reducedValues(values, width, height, w, h) : values)
+  const large = (values: Values) => (scale < 1 ? stretchedValues(values, w, h, width, height) : values)
+  const even = (values: Values, spread: number) => blurred(values, w, h, spread * face.size * scale)
   const area = areaOf(face, width, height)
-  const [eyes, lip] = [merged(area(leftEye, 1), area(rightEye, 1)), area(lips, 1.1, 0.012)]
-  // Lips that touch reach into the gap between them, and teeth are never as red.
-  const teeth = area(mouth, 1).map(
-    (value, at) =>
-      value &&
-      value *
-        smoothStep((picture.red[at]! + 0.005) / (light[at]! + 0.005) / tintOn(here, 0, at, light[at]!), 1.15, 1.03),
-  )
-  const skin = product(bare, skinOf(face, width, height))
 
-  // Shades and marks are as strong as on that photo: in bright light, and on fair skin, they are weaker.
-  const brighter = Math.max(1, statisticsOf(there.level, skin).mean / (statisticsOf(here.level, skin).mean + 0.01))
-  // At the edge lie shades of hair.
-  const inner = product(skin, newFaceArea(face, width, height, 0.8))
-  const spreadOn = (one: Values, around: Values) => {
-    const shades = combine(one, around, (value, all) => Math.log((value + 0.02) / (all + 0.02)))
-    return statisticsOf(shades, inner).spread
+  const plain = combine(skinOf(face, width, height), area(lips, 1.3, 0.02), (skin, lip) => skin * (1 - lip))
+  const skin = small(product(product(plain, shown), there))
+  const near = looks.map(([spread]) => even(skin, spread))
+  // At its edge one skin goes over into the other.
+  const closed = even(small(mask), 0.03).map((value) => smoothStep(value, 0.05, 0.3))
+  const edge = even(closed, 0.06).map((value) => smoothStep(value, 0.99, 0.8))
+  const around = (plane: Values) => {
+    const known = product(plane, skin)
+    const result = new Float32Array(w * h).fill(statisticsOf(plane, skin).mean)
+    for (const [index, [spread, inner]] of looks.entries()) {
+      const [weight, sum] = [near[index]!, even(known, spread)]
+      for (let at = 0; at < result.length; at++) {
+        const trust = smoothStep(weight[at]!, 0.03, 0.4) * mix(inner, 1, edge[at]!)
+        result[at] = mix(result[at]!, sum[at]! / (weight[at]! + 1e-4), trust)
+      }
+    }
+    return result
   }
-  const [soft, softThere] = [light, lightThere].map((one) => blurred(one, width, height, face.size * 0.02)) as [
-    Values,
-    Values,
-  ]
-  const shades = clamp(spreadOn(softThere, there.level) / spreadOn(soft, here.level), 0.5, 1)
-  const lines = clamp((1.2 * spreadOn(lightThere, softThere)) / spreadOn(light, soft), 0.7, 1)
-  // Lids and nostrils are dark on anybody, and brows as dark as they are.
-  const features = Math.max(0.75, Math.sqrt(shades)) * brighter ** -0.3
-  const gleams = brighter ** -0.7
-  const isGrey = isColourless(picture, bare)
+  const [light, lightThere] = [luminanceOf(picture), luminanceOf(calm)]
+  const [level, levelThere] = [around(small(light)), around(small(lightThere))]
+  const hues = (one: Picture, level: Values) =>
+    planesOf(one).map((plane) =>
+      large(combine(around(small(plane)), level, (value, all) => (value + 0.004) / (all + 0.004))),
+    )
+  const [hue, hueThere] = [hues(picture, level), hues(calm, levelThere)]
+  const [from, to] = [large(level), large(levelThere)]
+  const features = merged(
+    ...[area(leftEye, 1.15), area(rightEye, 1.15), area(lips, 1.1), area(nostrils, 1.2)],
+    ...[leftBrow, rightBrow].map((brow) => area(brow, 1.25, 0.012)),
+  )
+  const softer = softerForms(
+    light,
+    from,
+    combine(shown, features, (skin, feature) => skin * (1 - feature)),
+    face,
+    width,
+    height,
+  )
 
-  // The whites of eyes tell how bright it is, whatever skin is around them.
-  const brightestIn = (one: Values, part: Values, rank: number) => {
-    const seen = one.filter((_, at) => part[at]! > 0.8).sort()
-    return (seen[Math.floor(seen.length * rank)] ?? 0.6) + 0.02
-  }
-  const whites = brightestIn(lightThere, eyes, 0.9) / brightestIn(light, eyes, 0.9)
-  const lamp = clamp(
-    Math.sqrt((whites * statisticsOf(there.level, skin).mean) / (statisticsOf(here.level, skin).mean + 0.01)),
-    0.25,
-    1.15,
+  const eyes = merged(
+    ...[leftEye, rightEye].map((eye) => area(eye, 0.95).map((value) => value * opennessOf(face, eye))),
   )
-  const whitest = brightestIn(lightThere, eyes, 0.98)
-  const gleam = brightestIn(lightThere, product(meeting.there, skinOf(face, width, height)), 0.98) * 1.05
-  const brightTeeth = brightestIn(light, teeth, 0.95)
-  // All but what has a colour of its own.
-  const plain = merged(area(leftEye, 1.5), area(rightEye, 1.5), ...browsOf(face, width, height), lip).map(
-    (value) => 1 - value,
-  )
-  const [holes, brows] = [area(nostrils, 1.3), merged(...browsOf(face, width, height))]
-  const result = copyOf(picture)
-  const planes = planesOf(result)
+  const [lip, teeth] = [area(lips, 1.05, 0.012), area(mouth, 1)]
+  // A photo tells its own white where it shows some.
+  const white = whiteIn(picture, light, eyes)
+  const ivory = whiteIn(picture, light, teeth)
+  const isGrey = isColourless(picture, product(plain, shown))
+  const gleam = brightest(luminanceOf(old), product(there, skinOf(face, width, height)), 0.98) * 1.04
+  const whitest = clamp(gleam * 1.1, 0.7, 0.92)
+  const [brightTeeth, brightEyes] = [brightest(light, teeth, 0.95), brightest(light, eyes, 0.95)]
+  const lashes = merged(area(leftEye, 1.12), area(rightEye, 1.12))
+  // Stubble is a shade of the skin, no hair.
+  const thick = blurred(brought, width, height, face.size * 0.02).map((value) => smoothStep(value, 0.4, 0.8))
+  const hairs = merged(lashes, thick, ...browsOf(face, width, height))
+  const soft = planesOf(picture).map((plane) => blurred(plane, width, height, face.size * 0.005))
+  const planes = planesOf(picture)
+  const result = planes.map((plane) => plane.slice()) as [Values, Values, Values]
   for (let at = 0; at < mask.length; at++) {
     if (!mask[at]) continue
-    const [bright, from, to] = [light[at]! + 0.005, here.level[at]! + 0.005, there.level[at]! + 0.005]
-    const shade = bright / from
-    // Eyes and teeth are no skin: they gleam no more than others can in this light.
+    const gain = (to[at]! + 0.004) / (from[at]! + 0.004)
+    const shade = ((light[at]! + 0.002) / (from[at]! + 0.002)) * softer[at]!
     const inside = Math.max(eyes[at]!, teeth[at]!)
-    const broad = Math.log((soft[at]! + 0.005) / from)
-    // Bright skin between the hairs of a brow or a beard is no gap in it.
-    const hairy = Math.max(brows[at]!, 0.7 * plain[at]! * meeting.hairs[at]!)
-    const gap = 1 - 0.7 * hairy
-    const dark = broad > 0 ? features * gleams * gap : mix(features, 1, brows[at]!)
-    // Dark hairs of a beard would turn grey as weak shades.
-    const bareness = plain[at]! * Math.max(1 - 0.5 * meeting.hairs[at]!, holes[at]!)
-    const depth = mix(dark, broad > 0 ? shades * gleams : shades, bareness)
-    const edge = Math.log(bright / (soft[at]! + 0.005))
-    const fold = deepest * Math.tanh(edge / deepest)
-    const line = mix(edge * mix(features, 1, inside), mix(fold, edge, meeting.hairs[at]!) * lines, plain[at]!)
-    const most = mix(4, strongest, plain[at]! * meeting.shown[at]! * (1 - holes[at]!))
-    // Dark hairs stay dark, however bright the skin around them gets.
-    const ink = hairy * smoothStep((soft[at]! + 0.005) / from, 0.85, 0.5)
-    const level = to * Math.min(1, from / to) ** (0.6 * ink)
-    const lit = level * Math.exp(most * Math.tanh((broad * depth) / most) + (line > 0 ? line * gap : line))
-    const whiter = Math.max(whitest, 1.6 * to) * (1 - 0.04 * teeth[at]!)
-    // Each tooth has its own light: all of it has to stay below the brightest.
-    const seen = bright * (teeth[at]! > eyes[at]! ? Math.min(lamp * 1.2, (0.95 * whiter) / brightTeeth) : lamp)
-    const white = seen / (1 + (seen / whiter) ** 6) ** (1 / 6)
+    // Shades are weaker in brighter light and on fairer skin, but dark hairs stay as dark as they are.
+    const ink = hairs[at]! * smoothStep(shade, 0.75, 0.35)
+    const lit = gain > 1 ? to[at]! * shade ** mix(gain ** -0.35, 1, ink) * gain ** (-0.4 * ink) : to[at]! * shade
     // No skin gleams more than the head's own.
     const dull = lit / (1 + (lit / gleam) ** 8) ** (1 / 8)
-    const value = mix(mix(lit, dull, meeting.shown[at]!), white, inside)
-    // Dark hairs have hardly any colour of their own.
-    const hueShare = mix(0.4, 1, smoothStep(shade, 0.3, 0.7))
-    // Strands of hair before lids and brows are as loud as lipstick.
-    const loudest = mix(mix(0.15, 0.03, plain[at]! * (1 - hairy)), 1, lip[at]!)
-    const [low, high] = teeth[at]! > eyes[at]! ? toothTints : irisTints
-    const colour = planes.map((plane, channel) => {
-      const [tint, tintThere] = [tintOn(here, channel, at, bright), tintOn(there, channel, at, value)]
-      const hue = (plane[at]! + 0.005) / bright
-      const own = isGrey ? Math.log(mix(1, lipTint[channel]!, lip[at]!)) : Math.log(hue / tint) * hueShare
-      // Dark hairs are black or brown, also beside rosy skin.
-      const hairOwn = (end: 0 | 1) => Math.log(hairTints[end][channel]! / tintThere)
-      const tone = ink && !isGrey ? mix(own, clamp(own, hairOwn(0), hairOwn(1)), ink) : own
-      // Lips are redder than skin: a violet or green one is the light of that photo.
-      const off = mix(tone, clamp(own, lipHues[0][channel], lipHues[1][channel]), lip[at]!)
-      const onSkin = tintThere * Math.exp(loudest * Math.tanh(off / loudest))
-      const within = clamp(isGrey ? 1 : hue * Math.sqrt(tintThere / tint), low[channel], high[channel])
-      // The white of an eye has no colour, whatever lamp was there.
-      const plainly = mix(within, 1, 0.7 * eyes[at]! * smoothStep(value / whiter, 0.45, 0.8))
-      return value * mix(onSkin, plainly, inside)
-    })
+    const isTooth = teeth[at]! > eyes[at]!
+    const value = mix(dull, light[at]! * Math.min(gain ** 0.6, whitest / (isTooth ? brightTeeth : brightEyes)), inside)
+
+    // Shades are warmer than skin in the light, and dark hairs have hardly any colour.
+    const [red, , blue] = soft.map((plane) => plane[at]! + 0.01)
+    const usual = Math.log((hue[0]![at]! + 0.02) / (hue[2]![at]! + 0.02))
+    const own = usual > 0.08 ? Math.log(red! / blue!) / usual : 1
+    const full = clamp(own, mix(0.9, 0.25, ink), mix(1.2, 1, ink))
+    const eyeHue = planes.map((plane, channel) =>
+      clamp((plane[at]! + 0.004) / (light[at]! + 0.004) / white[channel]!, ...irisTints[channel]!),
+    )
+    // Nobody has violet eyes: blue ones are no redder than green.
+    eyeHue[0] = mix(eyeHue[0]!, Math.min(eyeHue[0]!, eyeHue[1]!), smoothStep(eyeHue[2]! / eyeHue[1]!, 0.85, 1))
+    for (const [channel, plane] of result.entries()) {
+      const there = hueThere[channel]![at]!
+      const seen = (planes[channel]![at]! + 0.004) / (light[at]! + 0.004)
+      const onSkin = there ** mix(1, full, 0.7)
+      const redder = isGrey ? lipTint[channel]! : clamp(seen / hue[channel]![at]!, ...lipHues[channel]!)
+      const within = isTooth ? clamp(seen / ivory[channel]!, 0.92, 1.08) * toothTint[channel]! : eyeHue[channel]!
+      plane[at] = value * mix(mix(onSkin, there * redder, lip[at]!), within * there ** 0.15, inside)
+    }
     // Nothing burns out.
-    const top = Math.max(...colour)
-    const share = top > 0.85 ? (0.85 + 0.15 * Math.tanh((top - 0.85) / 0.15)) / top : 1
-    for (const [channel, plane] of planes.entries()) plane[at] = clamp(colour[channel]! * share)
+    const top = Math.max(result[0][at]!, result[1][at]!, result[2][at]!)
+    if (top > 0.85) for (const plane of result) plane[at]! *= (0.85 + 0.15 * Math.tanh((top - 0.85) / 0.15)) / top
   }
-  if (!isColourless(old, bare)) return result
-  const grey = luminanceOf(result)
-  return { ...result, red: grey, green: grey, blue: grey }
+  const [red, green, blue] = result.map((plane) => plane.map((value) => clamp(value))) as [Values, Values, Values]
+  const lit = { width, height, red, green, blue }
+  if (!isColourless(old, there)) return lit
+  const grey = luminanceOf(lit)
+  return { ...lit, red: grey, green: grey, blue: grey }
 }
 
-/** A bare lamp throws shades and gleams that no nose has in softer light, and makes cuts of folds. */
-const [strongest, deepest] = [0.34, 0.2]
+/** Between lids that nearly touch there is more skin than eye. */
+function opennessOf({ at }: FaceStudy, eye: readonly number[]): number {
+  const away = (one: number, other: number) =>
+    Math.hypot(at(eye[one]!).x - at(eye[other]!).x, at(eye[one]!).y - at(eye[other]!).y)
+  return smoothStep(away(4, 12) / away(0, 8), 0.15, 0.26)
+}
 
-/** The colour that skin of some brightness has at a place, as shares of that. */
-const tintOn = ({ palette, tints }: LitSkin, channel: number, at: number, light: number): number =>
-  onCurve(palette[channel]!, light) * tints[channel]![at]!
+/** What takes the hardness of a bare lamp off nose, cheeks and folds, also where its shadows have an edge. */
+function softerForms(
+  light: Values,
+  level: Values,
+  skin: Values,
+  { size }: FaceStudy,
+  width: number,
+  height: number,
+): Values {
+  const bare = light.map((value, at) => mix(level[at]!, value, skin[at]!))
+  const forms = combine(guided(bare, bare, width, height, size * 0.05, 0.05), level, (value, all) =>
+    Math.log((Math.max(0, value) + 0.01) / (all + 0.01)),
+  )
+  const less = 1 - clamp(usualForms / statisticsOf(forms, skin).spread, 0.3, 1)
+  // However dark a hollow was, it is skin.
+  return forms.map((form, at) => Math.exp((deepest * Math.tanh((form * (1 - less)) / deepest) - form) * skin[at]!))
+}
 
-/** How lips differ from the skin around them. */
+function brightest(light: Values, part: Values, rank: number): number {
+  const seen = light.filter((_, at) => part[at]! > 0.8).sort()
+  return (seen[Math.floor(seen.length * rank)] ?? 0.8) + 0.02
+}
+
+/** The colour of the brightest places of a part. */
+function whiteIn(picture: Picture, light: Values, part: Values): number[] {
+  const least = brightest(light, part, 0.75) - 0.02
+  const seen = light.map((value, at) => (part[at]! > 0.8 && value >= least ? 1 : 0))
+  const all = statisticsOf(light, seen).mean + 0.004
+  // Redder than this is no white, but the skin around it.
+  return planesOf(picture).map((plane, channel) =>
+    clamp((statisticsOf(plane, seen).mean + 0.004) / all, ...whites[channel]!),
+  )
+}
+const whites = [
+  [0.8, 1.04],
+  [0.95, 1.03],
+  [0.88, 1.3],
+] as const
+
+/** How lips differ from the skin around them where no colour tells. */
 const lipTint = [1.07, 0.95, 0.97] as const
-
-/** How far the colours of lips go from those of the skin around them, painted ones too. */
+/** How far the colours of lips go from those of the skin, painted ones too. */
 const lipHues = [
-  [0, -0.9, -0.7],
-  [0.6, 0, 0.05],
+  [1, 1.8],
+  [0.4, 1],
+  [0.45, 1.05],
 ] as const
-
-/** The least and the most of each colour: by a flash and behind lenses eyes turn red, but no iris is. */
+/** The least and the most of each colour in an eye: by a flash and behind lenses eyes turn red, but no iris is. */
 const irisTints = [
-  [0.6, 0.85, 0.5],
-  [1.35, 1.15, 1.4],
+  [0.6, 1.3],
+  [0.85, 1.15],
+  [0.5, 1.4],
 ] as const
-
-/** The same of dark hairs. */
-const hairTints = [
-  [1.1, 0.8, 0.4],
-  [1.6, 1.02, 0.8],
-] as const
-
-/** Teeth are yellow or white, but never blue. */
-const toothTints = [
-  [1.03, 0.5, 0.4],
-  [2, 1.01, 0.92],
-] as const
+const toothTint = [1.03, 1, 0.91] as const
 
 /** Old photos, and new ones that look like them. */
 function isColourless(picture: Picture, mask: Values): boolean {

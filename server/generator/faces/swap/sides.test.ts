@@ -1,8 +1,8 @@
 import { canon } from '@server/generator/characters/face'
 import { faceStudy } from '@server/generator/faces/study'
 import type { Head } from '@server/generator/faces/swap/head'
-import { evenlyLit, wholeOf } from '@server/generator/faces/swap/sides'
-import { emptyPicture, planesOf } from '@server/generator/pixels/picture'
+import { wholeOf } from '@server/generator/faces/swap/sides'
+import { emptyPicture } from '@server/generator/pixels/picture'
 import { expect, it } from 'vitest'
 
 const side = 240
@@ -37,27 +37,4 @@ it('takes the side that locks hide from the other one, but no mouth in two halve
   }
   const { x, y } = face.at(33)
   expect(covered[Math.round(y) * side + Math.round(x)]).toBeLessThan(0.05)
-})
-
-it('gives the half in the shade the light of the lit one, and leaves even light alone', () => {
-  const lit = [0.8, 0.6, 0.5]
-  const shaded = [0.3, 0.27, 0.26]
-  const halves = (isLit: (x: number) => boolean): Head => {
-    const head = headOf(0, () => false)
-    for (const [channel, plane] of planesOf(head.picture).entries())
-      for (let at = 0; at < plane.length; at++) plane[at] = (isLit(at % side) ? lit : shaded)[channel]!
-    return head
-  }
-  const { picture } = evenlyLit(
-    halves((x) => x < side / 2),
-    () => halves((x) => x > side / 2),
-  )
-  // Cheeks, wings of the nose and corners of the mouth.
-  for (const index of [205, 425, 48, 278, 61, 291]) {
-    const { x, y } = face.at(index)
-    for (const [channel, plane] of planesOf(picture).entries())
-      expect(plane[Math.round(y) * side + Math.round(x)]).toBeCloseTo(lit[channel]!, 1)
-  }
-  const even = headOf(0.5, () => false)
-  expect(evenlyLit(even, () => headOf(0.9, () => false))).toBe(even)
 })

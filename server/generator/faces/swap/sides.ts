@@ -9,67 +9,6 @@ import { blurred, combine, luminanceOf, merged, product, statisticsOf } from '@s
 import type { Point } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
-/**
- * A lamp from one side leaves the other half of a face in the shade. That half gets the light of the lit one, which its
- * mirror image shows in the same places; no later step could tell such a shade from a nose or a cheek.
- */
-export function evenlyLit(laid: Head, mirror: () => Head): Head {
-  const { picture, face, covered } = laid
-  const { width, height } = picture
-  // No beard is the same on both sides, and no glasses: hairs and frames would pass for a shade.
-  if (sumOf(laid.beard) + sumOf(laid.glasses) > face.size ** 2 * 0.01) return laid
-  const skin = combine(skinOf(face, width, height), covered, (value, hides) => value * (1 - hides))
-  const light = luminanceOf(picture)
-  const halves = [-1, 1].map(
-    (side) => statisticsOf(light, product(skin, besideMiddle(face, width, height, side, 0))).mean,
-  )
-  const share = smoothStep(Math.min(...halves) / Math.max(...halves), 0.85, 0.7)
-  if (!share) return laid
-  const other = mirror()
-  const both = combine(covered, other.covered, (here, there) => (1 - here) * (1 - there))
-  const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
-  const near = even(both, 0.015)
-  const gains = (from: Values, to: Values) => {
-    const [dark, bright] = [product(from, both), product(to, both)]
-    const gainOf = (spread: number) =>
-      combine(even(bright, spread), even(dark, spread), (value, own) => (value + 0.002) / (own + 0.002))
-    const [close, broad] = [gainOf(0.015), gainOf(0.1)]
-    return close.map((gain, at) => clamp(mix(broad[at]!, gain, smoothStep(near[at]!, 0.2, 0.7)), 1, 4) ** share)
-  }
-  // Where such a shade begins, along the ridge of the nose, both images are dark: that line gets the light beside it.
-  const ridge = filled(width, height, ridgeOf(face), face.size * 0.015)
-  const steps = [-1, 1].map((side) =>
-    [0.03, 0.05, 0.07, 0.09].map((away) => {
-      const [x, y] = [face.right.x, face.right.y].map((part) => Math.round(part * side * away * face.size))
-      return y! * width + x!
-    }),
-  )
-  // One gain for all colours: dark skin has hardly any of its own left.
-  const gain = gains(light, luminanceOf(other.picture))
-  const soft = even(product(light, gain), 0.012)
-  const ridged = gain.map((value, at) => {
-    if (!ridge[at]) return value
-    const beside = Math.min(...steps.map((side) => Math.max(...side.map((step) => soft[at + step] ?? 0))))
-    return value * clamp((beside + 0.002) / (soft[at]! + 0.002), 1, 2.5) ** (share * ridge[at]!)
-  })
-  const lightBeside = even(luminanceOf(other.picture), 0.015)
-  const [red, green, blue] = planesOf(picture).map((plane, channel) => {
-    // Shades have hardly any colour of their own left, or a wrong one.
-    const beside = even(planesOf(other.picture)[channel]!, 0.015)
-    return plane.map((value, at) => {
-      const bright = light[at]! * ridged[at]!
-      const hue = (beside[at]! + 0.002) / (lightBeside[at]! + 0.002)
-      return clamp(mix(value * ridged[at]!, bright * hue, smoothStep(ridged[at]!, 1.02, 1.2)))
-    })
-  }) as [Values, Values, Values]
-  return { ...laid, picture: { width, height, red, green, blue } }
-}
-
-function ridgeOf({ from }: FaceStudy): Point[] {
-  const line = [168, 6, 197, 195, 5, 4, 1]
-  return [...line.map((index) => from(index, -0.06, 0)), ...line.toReversed().map((index) => from(index, 0.06, 0))]
-}
-
 /** What hair hides on one side of a face is seen on the other one: a whole half of it, or two unlike ones would meet. */
 export function wholeOf(laid: Head, mirror: () => Head): Head {
   const { picture, face } = laid
@@ -176,5 +115,5 @@ function besideMiddle(
   const line = [10, 168, 1, 0, 17, 152].map((index) => from(index, side * away, 0))
   const [top, bottom] = [from(line[0]!, 0, -1), from(line.at(-1)!, 0, 1)]
   const beyond = ({ x, y }: Point) => ({ x: x + right.x * side * size * 3, y: y + right.y * side * size * 3 })
-  return filled(width, height, [top, ...line, bottom, beyond(bottom), beyond(top)], size * (away ? 0.04 : 0.015))
+  return filled(width, height, [top, ...line, bottom, beyond(bottom), beyond(top)], size * (away ? 0.06 : 0.02))
 }

@@ -49,7 +49,7 @@ it.each([
 
 it.each([
   ['a small face on a small head', 90, 150, undefined],
-  ['a small face on a large head', 100, 520, 'face_small'],
+  ['a small face on a large head', 90, 520, 'face_small'],
   ['hardly anything of a face', 60, 200, 'face_small'],
   ['a middling face on a large head', 150, 640, undefined],
 ] as const)('knows how far a face can be enlarged: %s', async (_name, from, to, errorCode) => {

@@ -32,7 +32,7 @@ function hasClosedEyes(face: FaceStudy): boolean {
     return Math.hypot(from.x - to.x, from.y - to.y)
   }
   const open = Math.min(away(159, 145) / away(33, 133), away(386, 374) / away(263, 362))
-  return open < (away(13, 14) > face.size * 0.02 ? 0.09 : 0.14)
+  return open < (away(13, 14) > face.size * 0.06 ? 0.09 : 0.14)
 }
 
 /** What is measured on a head that looks straight into the camera. */
@@ -49,10 +49,9 @@ export async function checkWearer(taken: KnownPerson, person: KnownPerson): Prom
   const isSteeper = Math.abs(to.pitch - usualPitch) > Math.abs(from.pitch - usualPitch)
   if (Math.abs(person.turn) > 0.55 || aside > mostAside || (isTilted && isSteeper))
     throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side, up or down.')
-  // Lids that are lowered that far leave no room for open eyes, and a beard seen from the side none for another jaw.
+  // Lids that are lowered that far leave no room for open eyes, and a beard seen from the side hides half of what is new.
   const isLowered = to.pitch < usualPitch - 8 && hasClosedEyes(person.face)
-  if (isLowered || (Math.abs(person.turn) > 0.25 && (await person.appearance()).beard))
-    throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side, up or down.')
+  if (isLowered) throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side, up or down.')
   // No half of a nose tells what the whole one is like.
   const isHalf = Math.abs(taken.turn) > 0.5 && Math.abs(taken.turn) - Math.abs(person.turn) > 0.15
   // Nor does half a beard: its hairs would lie in a pattern.
@@ -62,7 +61,7 @@ export async function checkWearer(taken: KnownPerson, person: KnownPerson): Prom
   const [dim, bright] = [await brightSkinOf(taken), await brightSkinOf(person)]
   if (dim < 0.5 && bright > dim * 1.4) throw hiddenFace()
   // Much enlarged, so few pixels are a blur among sharp hair: the larger the head, the sooner.
-  const least = Math.max(Math.min(85, person.photoSize * 0.5), Math.min(130, person.photoSize * 0.22))
+  const least = Math.max(Math.min(85, person.photoSize * 0.5), Math.min(100, person.photoSize * 0.22))
   if (taken.photoSize < least)
     throw new GenerationError(415, 'face_small', 'The face photo shows its face much smaller than the chosen one.')
 }

@@ -1,5 +1,5 @@
 import { laidBack, personIn, placedPerson } from '@server/generator/faces/knownPerson'
-import { type Head, shavenHead, takenHead, wearingHead } from '@server/generator/faces/swap/head'
+import { type Head, takenHead, wearingHead } from '@server/generator/faces/swap/head'
 import { checkTaken, checkWearer } from '@server/generator/faces/swap/suited'
 import { inSkinOf } from '@server/generator/faces/swap/tone'
 import { worn } from '@server/generator/faces/swap/worn'
@@ -30,7 +30,7 @@ export async function swapped(
       const isBare = !(await person.appearance()).eyeWear
       if (!heads.has(isBare)) heads.set(isBare, takenHead(taken, isBare))
       const { photo: toned, close } = await inSkinOf(taken, placed, result)
-      const after = worn((await heads.get(isBare))!, await wearingHead(person, close(await shavenHead(person))))
+      const after = worn((await heads.get(isBare))!, await wearingHead(person, close(person.study.picture)))
       // Old moles and lashes are no detail of the new face.
       result = laidBack(toned, box, close(person.study.picture), person.face, after, 0.02)
     } catch (error) {

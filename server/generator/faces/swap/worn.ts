@@ -1,20 +1,21 @@
 import { canon } from '@server/generator/characters/face'
 import { bent } from '@server/generator/faces/bend'
 import { leftBrow, leftEye, lips, mouth, oval, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
-import { faceStudy, turnOf } from '@server/generator/faces/study'
-import { areaOf, belowOf, browsOf, newFaceArea, skinOf } from '@server/generator/faces/swap/areas'
-import { calmed } from '@server/generator/faces/swap/calm'
-import { fittedOnto, gazeOnto, lidPlaces, stiffAroundEyes } from '@server/generator/faces/swap/fit'
+import { type FaceStudy, faceStudy, turnOf } from '@server/generator/faces/study'
+import { areaOf, belowOf, browsOf, fadingUp, newFaceArea, skinOf } from '@server/generator/faces/swap/areas'
+import { calmed, withoutNoseShadow } from '@server/generator/faces/swap/calm'
+import { fittedOnto, stiffAroundEyes } from '@server/generator/faces/swap/fit'
+import { lookingAs } from '@server/generator/faces/swap/gaze'
 import { asFine } from '@server/generator/faces/swap/grain'
 import { closely, type Head, inMirror } from '@server/generator/faces/swap/head'
 import { withJawOf } from '@server/generator/faces/swap/jaw'
 import { inLightOf } from '@server/generator/faces/swap/light'
-import { besideLocks, evenlyLit, wholeOf, withNearHalf } from '@server/generator/faces/swap/sides'
+import { besideLocks, wholeOf, withNearHalf } from '@server/generator/faces/swap/sides'
 import { blended, stamp } from '@server/generator/pixels/blend'
 import { areaOf as areaOfTriangle } from '@server/generator/pixels/mesh'
 import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, merged, product } from '@server/generator/pixels/values'
-import { type Point, readSharp, shiftAt, warpFrom } from '@server/generator/pixels/warp'
+import { type Point, readSharp, shiftAt, type Warp, warpFrom } from '@server/generator/pixels/warp'
 import { clamp, smoothStep, sumOf } from '@/platform/numbers'
 
 /**
@@ -32,8 +33,8 @@ function faceOn(given: Head, wearer: Head): Picture {
   const { width, height } = wearer.picture
   const [from, to] = [turnOf(given.face), turnOf(wearer.face)]
   const source = Math.abs(from - to) > Math.abs(from + to) + 0.04 ? inMirror(given) : given
-  // A beard that is too long to be shaved stays whole, with the mouth that it grows around, unless a thicker one comes.
-  const keepsMouth = beardOn(given) < beardOn(wearer) * 0.7
+  // Another mouth in a beard would stand there like a sticker: it all stays below the nose, unless a thicker beard comes.
+  const keepsMouth = beardOn(wearer) > leastBeard && beardOn(given) < beardOn(wearer) * 0.7
   const target = keepsMouth ? wearer : withJawOf(wearer, source.face)
   const shaped = fittedOnto(source.face, target.face, keepsMouth)
   const places = sumOf(source.glasses) ? stiffAroundEyes(source.face, shaped) : shaped
@@ -42,7 +43,7 @@ function faceOn(given: Head, wearer: Head): Picture {
   const whole =
     Math.abs(own) - Math.abs(there) > mostTurned
       ? withNearHalf(here(), mirror, Math.sign(own))
-      : wholeOf(evenlyLit(here(), mirror), () => evenlyLit(mirror(), here))
+      : wholeOf(here(), mirror)
   const { face } = whole
   const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
 
@@ -64,7 +65,11 @@ function faceOn(given: Head, wearer: Head): Picture {
   const hairs = even(whole.beard, 0.01).map(
     (value, at) => smoothStep(value, 0.2, 0.6) * smoothStep(beside[at]!, 0.8, 0.4),
   )
-  const area = areaOf(face, width, height)(upToForehead, 0.92, 0.035)
+  // Strands on a forehead would be scratches on another one.
+  const inside = areaOf(face, width, height)(oval, 0.8, 0.035)
+  const isFringed = sumOf(product(inside, hidden)) > sumOf(inside) * 0.02
+  const fading = fadingUp(face, width, isFringed ? 0.17 : undefined)
+  const area = areaOf(face, width, height)(oval, 0.92, 0.035).map((value, at) => value && value * fading(at))
   const uncovered = even(
     merged(area, ...(isBearded && !keepsMouth ? [beardArea(whole)] : [])).map(
       (value, at) =>
@@ -75,8 +80,9 @@ function faceOn(given: Head, wearer: Head): Picture {
     ),
     0.006,
   )
-  // Frames lie over hair, too.
-  const mask = merged(uncovered, whole.glasses)
+  // Frames lie over hair, too, but their arms end where those of this head would.
+  const onHead = areaOf(face, width, height)(oval, 1, 0.01)
+  const mask = merged(uncovered, product(whole.glasses, onHead))
 
   // Skin between the hairs of a beard tells no light.
   const skinOn = (hides: Values, beard: Values) =>
@@ -84,18 +90,18 @@ function faceOn(given: Head, wearer: Head): Picture {
   // The old lips and brows lie elsewhere than the new ones: as skin they would colour what is around them.
   const oldLips = areaOf(target.face, width, height)(lips, 1.3, 0.02)
   const oldSkin = combine(skinOf(target.face, width, height), oldLips, (value, lip) => value * (1 - lip))
+  const calm = calmed(target)
   const brought = merged(whole.beard, whole.glasses)
   const meeting = {
-    hairs: even(brought, 0.03).map((value) => smoothStep(value, 0.02, 0.15)),
+    ...{ old: target.picture, calm, brought },
     shown: skinOn(covered, brought),
     there: product(skinOn(target.covered, target.beard), oldSkin),
   }
   const bare = product(meeting.shown, meeting.there)
-  const calm = calmed(target)
-  const lit = inLightOf(whole.picture, face, target.picture, meeting, mask, calm)
+  const lit = inLightOf(whole.picture, face, meeting, mask)
   // What glasses hid there is seen here.
   const known = blended(lit, target.picture, product(even(whole.guessed, 0.02), bare))
-  const skin = blended(calm, target.picture, stays)
+  const skin = blended(calm, keepsMouth ? withoutNoseShadow(target) : target.picture, stays)
   const newSkin = product(meeting.shown, skinOf(face, width, height))
   const both = product(bare, newFaceArea(face, width, height))
   const fine = asFine(known, target.picture, face, { old: meeting.there, skin: newSkin, both })
@@ -132,6 +138,27 @@ function keptFeatures({ face, beard }: Head, target: Head, keepsBrows: boolean, 
   return kept.map((value, at) => Math.max(value, smoothStep(hairs[at]!, 0.08, 0.35), smoothStep(below(at), 0.01, 0.06)))
 }
 
+/** Lets each landmark come from another place, and everything between follow. */
+function warpOnto(
+  width: number,
+  height: number,
+  { centre, size }: FaceStudy,
+  indices: readonly number[],
+  to: (index: number) => Point,
+  from: (index: number) => Point,
+): Warp {
+  const places = indices.map(to)
+  const bend = bent(
+    places.map(({ x, y }) => ({ x: (x - centre.x) / size, y: (y - centre.y) / size })),
+    indices.map(from),
+    0.0005,
+  )
+  return warpFrom(width, height, Math.max(4, Math.round(size / 80)), (x, y) => {
+    const [u, v] = [(x - centre.x) / size, (y - centre.y) / size]
+    return Math.abs(u) > 0.9 || Math.abs(v) > 1.1 ? { x: -1e5, y: -1e5 } : bend(u, v)
+  })
+}
+
 /** A beard comes as a whole, skin between its hairs included, up to the ears. */
 function beardArea({ picture: { width, height }, face, beard }: Head): Values {
   const area = areaOf(face, width, height)
@@ -142,12 +169,6 @@ function beardArea({ picture: { width, height }, face, beard }: Head): Values {
     (jaw, at) => Math.max(jaw, hanging[at]! * smoothStep(hairs[at]!, 0.08, 0.3)) * smoothStep(below(at), 0.05, 0.2),
   )
 }
-
-/** Foreheads are much alike, and hair throws its own shade on each. */
-const upToForehead = [
-  ...oval.slice(oval.indexOf(356), oval.indexOf(127) + 1),
-  ...[71, 68, 104, 69, 108, 151, 337, 299, 333, 298, 301],
-]
 
 const outlines = new Set([...leftEye, ...rightEye, ...lips, ...mouth, ...leftBrow, ...rightBrow, ...oval])
 /** Every place would take four times as long to bend and look the same. */
@@ -174,8 +195,7 @@ type Triangle = [Point, Point, Point]
 /** A face bent onto another head. */
 function laidOnto(source: Head, target: Head, places: Point[]): Head {
   const { width, height } = target.picture
-  const { size, centre } = target.face
-  const gaze = gazeOnto(source.face, target.face, places)
+  const { size } = target.face
   const outline = pointsAt(target.face.landmarks, oval)
   const folded = foldedIn(places, source.face.at)
   // Right beside the outline, which moves less, the plate would fold.
@@ -186,21 +206,7 @@ function laidOnto(source: Head, target: Head, places: Point[]): Head {
       (oval.includes(index) || outline.every((one) => Math.hypot(one.x - x, one.y - y) > size * 0.08))
     )
   }
-  const pairs = [
-    ...anchors
-      .filter((index) => isFree(index) && !lidPlaces.has(index))
-      .map((index) => ({ from: source.face.at(index), to: places[index]! })),
-    ...gaze,
-  ]
-  const bend = bent(
-    pairs.map(({ to }) => ({ x: (to.x - centre.x) / size, y: (to.y - centre.y) / size })),
-    pairs.map(({ from }) => from),
-    0.0005,
-  )
-  const warp = warpFrom(width, height, Math.max(4, Math.round(size / 80)), (x, y) => {
-    const [u, v] = [(x - centre.x) / size, (y - centre.y) / size]
-    return Math.abs(u) > 0.9 || Math.abs(v) > 1.1 ? { x: -1e5, y: -1e5 } : bend(u, v)
-  })
+  const warp = warpOnto(width, height, target.face, anchors.filter(isFree), (index) => places[index]!, source.face.at)
   const { width: lastX, height: lastY } = source.picture
   const planes = [
     ...planesOf(source.picture),
@@ -227,9 +233,10 @@ function laidOnto(source: Head, target: Head, places: Point[]): Head {
   }
   const landmarks = target.face.landmarks.slice()
   for (const [index, { x, y }] of places.entries()) landmarks.set([x, y], index * 3)
+  const face = faceStudy(landmarks)
   return {
-    picture: { width, height, red, green, blue },
-    face: faceStudy(landmarks),
+    picture: lookingAs({ width, height, red, green, blue }, face, source.face, target.face),
+    face,
     covered: free.map((value) => clamp(1 - value)),
     beard: beard.map((value) => clamp(value)),
     guessed: guessed.map((value) => clamp(value)),
