@@ -42,11 +42,9 @@ export const hairColours: { readonly [id: string]: Colour } = {
 /** Clothes keep their cut. */
 export const outfits: { readonly [id: string]: Cloth } = {
   white: { colour: hex('#f1efea') },
-  black: { colour: hex('#1b1b1e') },
+  black: { colour: hex('#222225') },
   navy: { colour: hex('#1f2c4c') },
-  camel: { colour: hex('#b98d5c') },
-  denim: { colour: hex('#4a6fa0'), fabric: 'denim' },
-  checks: { colour: hex('#a32a2c'), second: hex('#1c1c22'), pattern: 'checks' },
+  camel: { colour: hex('#b8946c') },
   stripes: { colour: hex('#f1efea'), second: hex('#26345a'), pattern: 'stripes' },
   emerald: { colour: hex('#11684c') },
   knit: { colour: hex('#8a3b35'), fabric: 'knit' },
@@ -61,7 +59,7 @@ const worn = (parts: { readonly [area in MakeUpArea]?: number }, strength = 0.9)
 
 /** The photo editor's own looks. */
 export const makeUps: { readonly [id: string]: MakeUp } = {
-  fresh: worn({ sets: 1 }),
+  fresh: worn({ sets: 1 }, 0.7),
   peach: worn({ sets: 2 }),
   dewy: worn({ sets: 5 }),
   'cat-eye': worn({ eyeliner: 4, eyelashes: 3 }),

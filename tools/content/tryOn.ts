@@ -87,21 +87,17 @@ export const wardrobe: Readonly<Record<LookCategory, Shelves>> = {
       camel: worn('Camel', 'finn', { undertone: 'warm' }),
     },
     casual: {
-      denim: worn('Denim|Jeans|Denim|Vaquero|Denim|Jeans', 'ella'),
-      checks: worn('Checks|Karo|Carreaux|Cuadros|Quadri|Xadrez', 'marco', { undertone: 'warm' }),
       stripes: worn('Stripes|Streifen|Rayures|Rayas|Righe|Listras', 'anjali', { undertone: 'cool' }),
+      flowers: worn('Flowers|Blumen|Fleurs|Flores|Fiori|Flores', 'anjali', { undertone: 'warm' }),
     },
     elegant: {
       emerald: worn('Emerald|Smaragd|Émeraude|Esmeralda|Smeraldo|Esmeralda', 'ella', { undertone: 'cool' }),
       red: worn('Red|Rot|Rouge|Rojo|Rosso|Vermelho', 'anjali', { undertone: 'cool' }),
+      yellow: worn('Yellow|Gelb|Jaune|Amarillo|Giallo|Amarelo', 'ella', { undertone: 'warm' }),
     },
     cozy: {
       knit: worn('Knit|Strick|Tricot|Punto|Maglia|Tricô', 'finn', { undertone: 'warm' }),
       charcoal: worn('Charcoal', 'marco', { undertone: 'cool' }),
-    },
-    bold: {
-      yellow: worn('Yellow|Gelb|Jaune|Amarillo|Giallo|Amarelo', 'ella', { undertone: 'warm' }),
-      flowers: worn('Flowers|Blumen|Fleurs|Flores|Fiori|Flores', 'anjali', { undertone: 'warm' }),
     },
   },
   makeup: {
@@ -171,7 +167,7 @@ export const seasons = {
     recommendedColorIds: ['honey-blonde', 'copper', 'caramel'],
     recommendedMakeupIds: ['peach', 'coral-lips', 'golden-eyes', 'nude-lips'],
     recommendedNailIds: ['nude-polish', 'mint', 'daisies'],
-    recommendedClothesIds: ['camel', 'yellow', 'flowers', 'denim'],
+    recommendedClothesIds: ['camel', 'yellow', 'flowers', 'white'],
   },
   summer: {
     name: 'Summer (season)',
@@ -181,7 +177,7 @@ export const seasons = {
     recommendedColorIds: ['ash-brown', 'rose', 'silver'],
     recommendedMakeupIds: ['dewy', 'rose-lips', 'rose-eyes', 'orchid'],
     recommendedNailIds: ['lilac', 'french-tips', 'little-hearts'],
-    recommendedClothesIds: ['navy', 'stripes', 'white', 'denim'],
+    recommendedClothesIds: ['navy', 'stripes', 'white', 'charcoal'],
   },
   autumn: {
     name: 'Autumn (season)',
@@ -191,7 +187,7 @@ export const seasons = {
     recommendedColorIds: ['chestnut', 'auburn', 'chocolate', 'copper'],
     recommendedMakeupIds: ['sunset', 'golden-eyes', 'nude-lips', 'coral-lips'],
     recommendedNailIds: ['gold-glitter', 'nude-polish', 'red-polish'],
-    recommendedClothesIds: ['knit', 'checks', 'camel', 'flowers'],
+    recommendedClothesIds: ['knit', 'camel', 'flowers', 'charcoal'],
   },
   winter: {
     name: 'Winter (season)',

@@ -1,5 +1,4 @@
 // Clothes with flowers, checks or letters: another colour changes their tones, and the print stays.
-import { exchangeBetween } from '@server/generator/people/cloth'
 import { colourOf, type Garment } from '@server/generator/people/garment'
 import { type Colour, copyOf, cropped, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { blurred, luminanceOf } from '@server/generator/pixels/values'
@@ -63,6 +62,5 @@ export function inNewTones(picture: Picture, garment: Garment, colour: Colour): 
       plane[to] = mix(own[index]!, clamp(tone), mask[at]!)
     }
   }
-  exchangeBetween(cropped(picture, area.x, area.y, area.width, area.height), result, garment)
   return result
 }

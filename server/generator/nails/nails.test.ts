@@ -25,6 +25,14 @@ test('of a painted nail that was found by half, all gets the new polish, and the
   expect([top! < 0.4, bottom! < 0.4, skin]).toEqual([true, true, picture.green[320 * picture.width + 160]])
 })
 
+test('in a photo without colours polish is grey', async () => {
+  const picture = await openPicture(await sharp(Buffer.from(finger)).greyscale().png().toBuffer())
+  const { red, green, blue } = await polished(picture, [tip], nailLooks['red-polish']!)
+  const at = 80 * picture.width + 150
+  expect(green[at]).not.toBeCloseTo(picture.green[at]!, 1)
+  expect(Math.max(red[at]!, green[at]!, blue[at]!) - Math.min(red[at]!, green[at]!, blue[at]!)).toBeLessThan(0.01)
+})
+
 test('a tapped nail stays as it is, the next tap brings it back, and beside the nails there is none', async () => {
   const hand = await openPicture('public/packages/funnel_stylmo/assets/nails/chrome.webp')
   const nails = await nailsOn(hand)

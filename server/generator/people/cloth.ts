@@ -1,5 +1,6 @@
 import type { Wearer } from '@server/generator/faces/study'
-import { betweenSpread, insideOut } from '@server/generator/people/between'
+import { meanColour } from '@server/generator/found'
+import { insideOut } from '@server/generator/people/edges'
 import { calmWithin, exposureOf } from '@server/generator/people/folds'
 import type { Garment } from '@server/generator/people/garment'
 import { type Pattern, sequinTile, type Tile, tileOf } from '@server/generator/people/patterns'
@@ -37,19 +38,22 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
   const { u, v } = surfaceOf(garment)
   const threads = threadsOf(fabric, unit)
   const part = cropped(picture, area.x, area.y, width, height)
-  const old = planesOf(part).map((plane) => insideOut(plane, mask, width, height, Math.max(1.5, unit * 0.012)))
+  const old = planesOf(part).map((plane) => insideOut(plane, mask, width, height, unit))
   const planes = planesOf(part)
   const result = copyOf(picture)
   const results = planesOf(result)
-  // Folds of white cloth light each other up.
-  const foldDepth = look.depth * (1 - 0.35 * (cloth.colour.reduce((sum, value) => sum + value, 0) / 3) ** 2.2)
+  const before = meanColour(part, mask)
+  const lit = litFor(garment, before, cloth.colour, look.depth)
+  // Near white a photo shows seams and small folds only faintly.
+  const [oldLight, newLight] = [before, cloth.colour].map((one) => Math.max(...one))
+  const clearer = 1.4 * smoothStep(oldLight!, 0.65, 0.85) * smoothStep(newLight!, 0.95, 0.7)
   for (let at = 0; at < mask.length; at++) {
     const share = mask[at]!
     if (share < 0.004) continue
     const [x, y] = [u[at]! * unit, v[at]! * unit]
     const thread = threads(x, y, relief[at]!)
     const spark = sequins ? sequins(0, x, y) : 1
-    const light = Math.exp(shade[at]! * foldDepth + thread.light) * exposure * spark
+    const light = Math.exp(lit(shade[at]! + clamp(relief[at]!, -0.3, 0.3) * clearer) + thread.light) * exposure * spark
     const ridge = relief[at]! + thread.bump
     const shine = look.shine * smoothStep(ridge, look.from, look.to) * Math.min(1.2, light) * exposure
     const gleam = sequins ? sequins(1, x, y) * Math.min(1, light * 1.6) * exposure * 0.7 : shine
@@ -67,24 +71,30 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
       results[index]![to] = share > 0.97 ? fresh : clamp(value)
     }
   }
-  exchangeBetween(part, result, garment)
   return result
 }
 
-/** What shows of the old cloth between strands of hair becomes new cloth, too. */
-export function exchangeBetween(old: Picture, result: Picture, { area, mask, between, wearer }: Garment): void {
-  const { width, height } = area
-  const fresh = planesOf(cropped(result, area.x, area.y, width, height))
-  const carried = (plane: Values) => insideOut(plane, mask, width, height, wearer.size * betweenSpread)
-  const results = planesOf(result)
-  for (const [index, plane] of planesOf(old).entries()) {
-    const [was, is] = [carried(plane), carried(fresh[index]!)]
-    for (let at = 0; at < mask.length; at++) {
-      if (!between[at]) continue
-      const to = (Math.floor(at / width) + area.y) * result.width + (at % width) + area.x
-      results[index]![to] = clamp(results[index]![to]! + between[at]! * (is[at]! - was[at]!))
-    }
-  }
+/** How far the light on a cloth lies from its usual one in most photos. */
+const usualFolds = 0.2
+
+/**
+ * The light on new cloth for that on the old: a white shirt in a studio hardly shows its folds, a black one in the sun
+ * shines, and both would be seen in another colour. White folds light each other up, and nothing is whiter than white.
+ */
+function litFor({ light, mask }: Garment, old: Colour, colour: Colour, depth: number): (shade: number) => number {
+  const values: number[] = []
+  const step = Math.max(1, Math.floor(mask.length / 40_000))
+  for (let at = 0; at < mask.length; at += step) if (mask[at]! > 0.95) values.push(light[at]!)
+  values.sort((one, other) => one - other)
+  const spread =
+    ((values[Math.floor(values.length * 0.9)] ?? 0) - (values[Math.floor(values.length * 0.1)] ?? 0)) / 2.56
+  const [before, after] = [old, colour].map((one) => onCurve(toLinear, one.reduce((sum, value) => sum + value, 0) / 3))
+  const white = smoothStep(after!, 0, 0.7)
+  // On dark cloth a little shine and noise lie as far apart as sun and shade on a bright one.
+  const calm = mix(1, 0.55, smoothStep(Math.log((after! + 0.01) / (before! + 0.01)), 0.5, 2.5))
+  const gain = depth * calm * clamp(Math.sqrt(usualFolds / (spread + 0.01)), 0.8, 2) * mix(1.3, 0.95, white)
+  const [most, least] = [mix(1, 0.25, white), mix(2.2, 1.1, white)]
+  return (shade) => (shade > 0 ? most * Math.tanh((shade * gain) / most) : least * Math.tanh((shade * gain) / least))
 }
 
 /** Where the light is strongest, colours run out softly. */
@@ -137,7 +147,7 @@ function surfaceOf({ area, mask, light, wearer }: Garment): { u: Values; v: Valu
       const round = Math.abs(side) < 0.85 ? Math.asin(side) : Math.sign(side) * (1.016 + (Math.abs(side) - 0.85) * 1.9)
       const slope = (step: number) =>
         mask[at - step]! > 0.5 && mask[at + step]! > 0.5
-          ? clamp((soft[at + step]! - soft[at - step]!) * 0.2, -0.05, 0.05)
+          ? clamp((soft[at + step]! - soft[at - step]!) * 0.12, -0.03, 0.03)
           : 0
       u[at] = (round * half) / size + slope(reach)
       v[at] = (y + area.y - wearer.chin.y) / size + Math.min(1, side * side) * 0.12 + slope(reach * width)

@@ -1,6 +1,6 @@
 import { mainFace, type Study, studied } from '@server/generator/faces/study'
-import { clothBetween } from '@server/generator/people/between'
 import { dressed } from '@server/generator/people/cloth'
+import { shareOfCloth } from '@server/generator/people/edges'
 import { lightOn } from '@server/generator/people/folds'
 import { type Garment, garmentOf, isPrinted } from '@server/generator/people/garment'
 import {
@@ -35,11 +35,10 @@ async function studiedPart(width: number, height: number): Promise<Study> {
 beforeAll(async () => {
   study = await studiedPart(640, 1000)
   dress = (await garmentOf(study, mainFace(study)!))!
-  const { area, mask, between } = dress
-  const seen = mask.map((value, at) => Math.max(value, between[at]!))
+  const { area, mask } = dress
   share = new Float32Array(study.picture.red.length)
   for (let row = 0; row < area.height; row++)
-    share.set(seen.subarray(row * area.width, (row + 1) * area.width), (row + area.y) * study.picture.width + area.x)
+    share.set(mask.subarray(row * area.width, (row + 1) * area.width), (row + area.y) * study.picture.width + area.x)
 })
 
 it.each([
@@ -84,26 +83,32 @@ describe('new cloth', () => {
   })
 })
 
-it('tells how much of a red jumper is seen between strands of dark hair, and leaves the hair alone', () => {
-  const [width, height] = [60, 40]
+it('finds a red jumper between strands of dark hair, and leaves the hair alone', async () => {
+  const [width, height, unit] = [120, 120, 100]
   const [cloth, hair] = [
     [0.8, 0.1, 0.15],
     [0.16, 0.11, 0.09],
   ] as const
-  // A jumper below, hair above, and locks of which half lets the jumper through in between.
-  const shareAt = (at: number) => [0, 0.5, 1][Math.min(2, Math.floor(at / width / 13))]!
+  // Hair above; from there locks hang over the jumper, which is seen in every second column of four pixels.
+  const shareAt = (at: number) => {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    return y < 50 ? 0 : y < 70 && x % 8 < 4 ? 0 : 1
+  }
   const plane = (index: number) =>
-    Float32Array.from({ length: width * height }, (_, at) => {
-      const shown = shareAt(at)
-      return cloth[index]! * shown + hair[index]! * (1 - shown)
-    })
+    Float32Array.from({ length: width * height }, (_, at) => (shareAt(at) ? cloth[index]! : hair[index]!))
   const part = { width, height, red: plane(0), green: plane(1), blue: plane(2) }
-  const [mask, hairs] = [1, 0].map((kind) => part.red.map((_, at) => (shareAt(at) === kind ? 1 : 0)))
-  const nothing = new Float32Array(mask!.length)
-  const around = { person: nothing.map(() => 1), skin: nothing, hair: hairs! }
-  const between = clothBetween(part, mask!, around, 60)
-  const at = (row: number) => between[row * width + 30]!
-  expect([at(3), at(22), at(35)].map((value) => Math.round(value * 10) / 10)).toEqual([0, 0.5, 0])
+  const isHair = part.red.map((_, at) => (at < 70 * width ? 1 : 0))
+  const nothing = new Float32Array(isHair.length)
+  const around = { person: nothing.map(() => 1), skin: nothing, hair: isHair }
+  const rough = isHair.map((value) => 1 - value)
+  const share = await shareOfCloth(part, rough, around, { unit, chin: { x: 60, y: 0 } })
+  const at = (x: number, y: number) => Math.round(share[y * width + x]!)
+  expect({ gap: at(62, 62), lock: at(58, 62), hair: at(62, 30), jumper: at(58, 100) }).toEqual({
+    gap: 1,
+    lock: 0,
+    hair: 0,
+    jumper: 1,
+  })
 })
 
 it('takes a green lining in a blue shirt for no light on it', () => {
@@ -131,6 +136,6 @@ it.each([
   for (const [index, plane] of planesOf(shirt).entries())
     for (let at = 0; at < plane.length; at++) plane[at] = colourAt(at % side, Math.floor(at / side))[index]!
   const wearer = { size, centre: { x: 60, y: 0 }, chin: { x: 60, y: 0 } }
-  const garment = { area, mask, between: mask, light: lightOn(shirt, mask, size), wearer, exposure: 1 }
+  const garment = { area, mask, light: lightOn(shirt, mask, size), wearer, exposure: 1 }
   expect(isPrinted(shirt, garment)).toBe(expected)
 })

@@ -1,5 +1,14 @@
+import { insideOut } from '@server/generator/people/edges'
 import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, combine, guided, product, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import {
+  blurred,
+  combine,
+  guided,
+  luminanceOf,
+  product,
+  reducedValues,
+  stretchedValues,
+} from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** Of a larger face a smaller copy tells the same folds. */
@@ -18,21 +27,26 @@ const inks = 6
 export function lightOn(picture: Picture, mask: Values, unit: number): Values {
   const { width, height } = picture
   const scale = Math.min(1, mostUnit / unit)
-  if (scale === 1) return foldsIn(picture, mask, unit)
+  if (scale === 1) return foldsIn(picture, mask, unit).light
   const [w, h] = [Math.max(1, Math.round(width * scale)), Math.max(1, Math.round(height * scale))]
   const small = (values: Values) => reducedValues(values, width, height, w, h)
+  const large = (values: Values) => stretchedValues(values, w, h, width, height)
   const [red, green, blue] = planesOf(picture).map(small) as [Values, Values, Values]
-  return stretchedValues(
-    foldsIn({ width: w, height: h, red, green, blue }, small(mask), unit * scale),
-    ...([w, h, width, height] as const),
-  )
+  const { light, printed } = foldsIn({ width: w, height: h, red, green, blue }, small(mask), unit * scale)
+  // What the smaller copy does not hold, such as seams and ribs.
+  const bright = luminanceOf(picture)
+  const [coarse, print] = [large(small(bright)), large(printed)]
+  return large(light).map((value, at) => {
+    const detail = 2.2 * Math.log((bright[at]! + 0.05) / (coarse[at]! + 0.05))
+    return value + detail * threads * mask[at]! ** 4 * (1 - print[at]!)
+  })
 }
 
 /**
  * Light changes slowly and a print has edges, so both are found in turns: colours that lie near each other under the light
  * known so far are one ink, and the light is what is left when each place is divided by its ink.
  */
-function foldsIn(picture: Picture, mask: Values, unit: number): Values {
+function foldsIn(picture: Picture, mask: Values, unit: number): { light: Values; printed: Values } {
   const { width, height } = picture
   const count = mask.length
   // The grain of mottled wool is finer than any print.
@@ -45,7 +59,7 @@ function foldsIn(picture: Picture, mask: Values, unit: number): Values {
   const within = (values: Values, spread: number) => calmWithin(values, solid, width, height, spread)
   const places: number[] = []
   for (let at = 0; at < count; at++) if (solid[at]) places.push(at)
-  if (places.length < 50) return new Float32Array(count)
+  if (places.length < 50) return { light: new Float32Array(count), printed: new Float32Array(count) }
   const step = Math.ceil(places.length / 20000)
   const samples = places.filter((_, index) => index % step === 0)
   const tintOf = (at: number, light: Values): Tint => {
@@ -83,7 +97,15 @@ function foldsIn(picture: Picture, mask: Values, unit: number): Values {
   const strange = strangeOn(solid, [red, green, blue], places, width, Math.max(1, unit * 0.025))
   // A cloth of one colour shows its light as it is, but for the finest grain.
   const own = combine(bright, brightOf(planesOf(picture)), (value, rough) => mix(value, rough, threads))
-  const plain = guided(own, own, width, height, Math.max(1, unit * 0.012), 0.12)
+  // Mottled wool is rough everywhere, a fold or a seam only here and there.
+  const wide = within(own, unit * 0.03)
+  const roughs = samples.map((at) => Math.abs(own[at]! - wide[at]!)).sort((one, other) => one - other)
+  const rough = roughs[samples.length >> 1]!
+  const radius = Math.max(1, unit * 0.012)
+  const clear = guided(own, own, width, height, radius, 0.12)
+  const calmer = guided(own, own, width, height, radius * 2, Math.max(0.12, rough * 4))
+  const mottled = 0.6 * smoothStep(rough, 0.11, 0.22)
+  const plain = combine(clear, calmer, (value, calm) => mix(value, calm, mottled))
   const usualOf = (values: Values) =>
     samples.map((at) => values[at]!).sort((one, other) => one - other)[Math.floor(samples.length * 0.6)]!
   // What is left of a dense print looks like stains, so less of it is kept.
@@ -93,13 +115,8 @@ function foldsIn(picture: Picture, mask: Values, unit: number): Values {
   const beside = calmWithin(even, ours, width, height, unit * 0.15)
   const soft = even.map((value, at) => mix(value, beside[at]!, strange[at]!))
   const usual = usualOf(soft)
-  // The last pixels already hold light of what lies beside the cloth.
-  const rim = Math.max(1, unit * 0.012)
-  const inner = blurred(mask, width, height, rim).map((value) => smoothStep(value, 0.85, 0.98))
-  const carried = within(soft, rim * 2)
-  return soft.map((value, at) =>
-    mask[at]! > 0.004 ? clamp(mix(carried[at]!, value, inner[at]!) - usual, -3.2, 1.3) : 0,
-  )
+  const carried = insideOut(soft, mask, width, height, unit)
+  return { light: carried.map((value, at) => (mask[at]! > 0.004 ? clamp(value - usual, -3.2, 1.3) : 0)), printed }
 }
 
 /** A green lining in a blue shirt is no light on it. White shine lies nearer to the cloth's own colour than that. */

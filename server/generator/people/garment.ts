@@ -2,15 +2,15 @@ import { findingsOn } from '@server/generator/faces/knownPerson'
 import type { Study, Wearer } from '@server/generator/faces/study'
 import { meanColour } from '@server/generator/found'
 import { groupIn, personWith } from '@server/generator/models/people'
-import { fitted, softened } from '@server/generator/models/photos'
-import { clothBetween } from '@server/generator/people/between'
+import { fitted } from '@server/generator/models/photos'
+import { shareOfCloth } from '@server/generator/people/edges'
 import { exposureOf, lightOn } from '@server/generator/people/folds'
 import { chestIn, type Meant, shapeOf } from '@server/generator/people/shape'
 import { type TappedClothes, tappedClothes } from '@server/generator/people/taps'
 import { type Colour, cropped, cutValues, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, luminanceOf, statisticsOf, stretchedValues } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/seen'
-import { smoothStep, sumOf } from '@/platform/numbers'
+import { sumOf } from '@/platform/numbers'
 
 /*
  * New clothes for people in photos:
@@ -23,9 +23,8 @@ import { smoothStep, sumOf } from '@/platform/numbers'
 export interface Garment {
   /** The part of the photo that holds it; all planes have its size. */
   area: Box
+  /** How much of each pixel is cloth, also between strands of hair. */
   mask: Values
-  /** How much of it is seen between strands of hair, beside what the mask holds. */
-  between: Values
   /** The logarithm of the light on the cloth, 0 where it is usual. */
   light: Values
   wearer: Wearer
@@ -82,31 +81,17 @@ async function garmentFrom(
   shape: Uint8Array,
 ): Promise<Garment> {
   const share = Float32Array.from(shape, (value) => (value ? 0.95 : 0.05))
-  const soft = await softened(part, fitted(part, share, width, height), wearer.size * 0.035)
+  const soft = fitted(part, share, width, height)
   const inPart = (values: Values) => stretchedValues(values, width, height, box.width, box.height)
   const own = cutValues(person, study.picture.width, study.picture.height, box.x, box.y, box.width, box.height)
   const around = { person: own, skin: inPart(skin), hair: inPart(hair) }
-  const mask = withoutNicks(soft, around, box, wearer.size)
+  const chin = { x: wearer.chin.x - box.x, y: wearer.chin.y - box.y }
+  const mask = await shareOfCloth(part, soft, around, { unit: wearer.size, chin })
   return {
-    between: clothBetween(part, mask, around, wearer.size),
     ...{ area: box, mask, light: lightOn(part, mask, wearer.size) },
     wearer: { size: wearer.size, centre: wearer.centre, chin: wearer.chin },
     exposure: exposureOf(study.light, study.person),
   }
-}
-
-/** A white print before a white wall leaves nicks in the outline. Under hair they are strands. */
-function withoutNicks(
-  mask: Values,
-  { skin, hair }: Record<'skin' | 'hair', Values>,
-  { width, height }: Box,
-  unit: number,
-): Values {
-  const near = blurred(mask, width, height, unit * 0.025)
-  const hairy = blurred(hair, width, height, unit * 0.1)
-  return mask.map((value, at) =>
-    hairy[at]! > 0.02 || skin[at]! > 0.3 ? value : Math.max(value, smoothStep(near[at]!, 0.5, 0.7)),
-  )
 }
 
 /** The garment's own colour in the photo. */
@@ -116,6 +101,10 @@ export const colourOf = (picture: Picture, { area, mask }: Garment): Colour =>
 /** Beyond such differences in light and in colour cloth is printed, or one garment lies over another. */
 const plainLight = 0.15
 const plainColour = 0.037
+/** With less contrast than that, colours have to differ more. */
+const [printedLight, strongColour] = [0.42, 0.075]
+/** A jacket over a shirt of nearly its colour. */
+const [layeredDetail, layeredLight] = [0.32, 0.5]
 /** Black on white has hardly any colours. */
 const strongLight = 0.95
 
@@ -129,18 +118,23 @@ export function isPrinted(picture: Picture, { area, mask, light }: Garment): boo
   const cloth = mask.map((value) => (value > 0.9 ? 1 : 0))
   const spreadOf = (values: Values) => statisticsOf(values, cloth).spread
   const bright = luminanceOf(part).map((value) => Math.log(value ** 2.2 + 0.01))
-  if (spreadOf(combine(bright, light, (value, lit) => value - lit)) > strongLight) return true
+  const strong = spreadOf(combine(bright, light, (value, lit) => value - lit))
+  if (strong > strongLight) return true
   const side = Math.sqrt(sumOf(mask))
   const [withoutGrain, withoutPrint] = [0.006, 0.02].map(
     (share) => (values: Values) => blurred(values, width, height, Math.max(1, share * side)),
   ) as [(values: Values) => Values, (values: Values) => Values]
   const detail = combine(withoutGrain(bright), withoutPrint(bright), (value, around) => value - around)
-  if (spreadOf(detail) < plainLight) return false
+  const fine = spreadOf(detail)
+  if (fine < plainLight) return false
+  if (fine > layeredDetail && strong > layeredLight) return true
   const planes = planesOf(part)
   const colours = planes.map((plane) =>
     plane.map((value, at) => (value + 0.05) / (planes.reduce((sum, one) => sum + one[at]!, 0) + 0.15)),
   )
-  return Math.hypot(...colours.map((values) => spreadOf(withoutGrain(values)))) > plainColour
+  // The shade between ribs and in the sun's spots has a tint of its own.
+  const colourful = Math.hypot(...colours.map((values) => spreadOf(withoutGrain(values))))
+  return colourful > (strong > printedLight ? plainColour : strongColour)
 }
 
 /** Whether a garment goes on beyond what was looked at. */

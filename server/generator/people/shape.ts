@@ -140,13 +140,19 @@ const isBelow = (one: Piece, other: Piece, taps: number): boolean =>
 const isOther = (one: Piece, other: Piece, taps: number): boolean =>
   isBelow(one, other, taps) || (isBeside(one, other) && !isAlike(one, other))
 
-function isAlike(one: Piece, other: Piece): boolean {
+/** A sleeve or a half that an arm or a neckline cuts off lies in a light of its own. */
+const ownLight = 0.035
+
+const isCutOff = (one: Piece, main: Piece): boolean =>
+  one.size < main.size * 0.3 && one.low < hip && main.low < hip && isAlike(one, main, ownLight)
+
+function isAlike(one: Piece, other: Piece, more = 0): boolean {
   const [plain, print] = one.variety < other.variety ? [one, other] : [other, one]
   const ways = [toward(plain.palette, print.palette), toward(print.palette, plain.palette)] as const
   // No part of a motley print shows all of its colours.
   const areMotley = Math.min(spreadOf(one.palette), spreadOf(other.palette)) > manyColours
   const away = areMotley ? Math.min(...ways) : print.variety > motley ? ways[0] : Math.max(...ways)
-  return away < otherCloth + print.variety
+  return away < otherCloth + print.variety + more
 }
 
 /** Whether a piece holds two others that are garments of their own. */
@@ -186,6 +192,8 @@ function wholeOf(
     if (toward(colours.of(piece), own) < 0.09) for (const at of piece) inside[at] = 1
 
   const others = pieces.filter((one) => isOther(one, main, taps))
+  const cutOff = others.filter((one) => single.includes(one) && isCutOff(one, main))
+  for (const one of cutOff) for (let at = 0; at < inside.length; at++) inside[at]! |= one.inside[at]! & ours[at]!
   for (const one of single) {
     const isFree = !others.some((other) => common(one.inside, other.inside) > one.size * 0.1)
     const isLower = one.low > hip && main.low < hip
@@ -193,7 +201,7 @@ function wholeOf(
       for (let at = 0; at < inside.length; at++) inside[at]! |= one.inside[at]! & ours[at]!
   }
 
-  const foreign = ours.map((_, at) => (others.some((one) => one.inside[at]) ? 1 : 0))
+  const foreign = ours.map((_, at) => (others.some((one) => one.inside[at] && !cutOff.includes(one)) ? 1 : 0))
   const near = (shape: Uint8Array) => blurred(Float32Array.from(shape), width, height, unit * 0.12)
   const [soft, softForeign] = [near(inside), near(foreign)]
   const rest = ours.map((value, at) => (value && !inside[at] && !foreign[at] ? 1 : 0))
@@ -205,7 +213,9 @@ function wholeOf(
     // Hands pass for cloth, too. But a shoulder in the very colours of the other one is none.
     const awayFromSkin = toward(palette, skin.palette)
     const isBare = () => away > awayFromSkin * 0.7 && skin.isBare(shapeWith(piece, ours.length))
-    if (skin.isLike(palette) && (awayFromSkin < away || isBare())) continue
+    // A pink sleeve behind an arm is no skin where the model is sure of clothes.
+    const isSure = piece.reduce((sum, at) => sum + tapped.clothes[at]! * (1 - tapped.skin[at]!), 0) > piece.length * 0.9
+    if (skin.isLike(palette) && !(isSure && away < likeSkin) && (awayFromSkin < away || isBare())) continue
     const beside = (values: Values) => piece.reduce((sum, at) => sum + values[at]!, 0) / piece.length
     const [touch, touchOther] = [beside(soft), beside(softForeign)]
     const rival = Math.min(1, ...others.map((one) => toward(palette, one.palette)))
@@ -213,7 +223,10 @@ function wholeOf(
     const isSmall = piece.length < unit * unit * (touch > touchOther * 1.5 ? 0.25 : 0.02)
     const isTucked = touch > 0.2 && away < rival * 0.5 && others.length > 0
     const isLower = lowness(piece, tapped) > hip && main.low < hip && !isTucked
-    if ((isSmall && touch > 0.3) || (!isLower && away < (touch > 0.005 ? 0.25 : 0.05) && away < rival + 0.04))
+    if (
+      (isSmall && touch > 0.3) ||
+      (!isLower && away < (touch > 0.005 ? 0.25 : isSure && !others.length ? 0.1 : 0.05) && away < rival + 0.04)
+    )
       for (const at of piece) inside[at] = 1
   }
   return inside

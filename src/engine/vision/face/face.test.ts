@@ -102,6 +102,14 @@ test('a lipstick replaces that of a whole look', async () => {
   expect(red[0] / red[1]).toBeGreaterThan((1.4 * nude[0]) / nude[1])
 })
 
+test('in a photo without colours make-up is only lighter or darker', async () => {
+  const data = picture.data.map((_, at) => (at % 4 === 3 ? 255 : picture.data[at - (at % 4) + 1]!))
+  const worn = await madeUp({ ...picture, data }, face, { lips: { look: 4, strength: 1 } }, quiet)
+  const [red, green, blue] = colorIn(worn, 'lips')
+  expect(Math.max(red, green, blue) - Math.min(red, green, blue)).toBeLessThan(4)
+  expect(Math.abs(green - colorIn({ ...picture, data }, 'lips')[1])).toBeGreaterThan(4)
+})
+
 test('eyes take another colour inside their lids', () => {
   const blue = withEyeColor(picture, face, [30, 90, 200], 1)
   for (const eye of eyesOf(picture, face)) {

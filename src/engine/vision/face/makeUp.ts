@@ -1,22 +1,14 @@
 import type { makeUpAreas } from '@/engine/vision/codes'
+import { eyelashes, eyeliner, eyeShadow } from '@/engine/vision/face/eyeMakeUp'
 import { seenEyes } from '@/engine/vision/face/eyes'
-import {
-  between,
-  distanceOf,
-  FaceFrame,
-  type MeasuredFace,
-  openingOf,
-  type Point,
-  rounded,
-  type Side,
-  sides,
-} from '@/engine/vision/face/geometry'
+import { between, distanceOf, FaceFrame, type MeasuredFace, type Point, rounded } from '@/engine/vision/face/geometry'
+import { at, chance, type Look, on, oval } from '@/engine/vision/face/makeUpShapes'
 import { applyPaint, type Color, colorOf, type Paint } from '@/engine/vision/face/paint'
 import { softnessOf } from '@/engine/vision/face/sharpness'
 import { uncovered } from '@/engine/vision/face/surface'
 import { outlines } from '@/engine/vision/outlines'
 import type { Pixels } from '@/platform/codec'
-import { clamp, smoothStep } from '@/platform/numbers'
+import { smoothStep } from '@/platform/numbers'
 
 export type MakeUpArea = (typeof makeUpAreas)[number]
 
@@ -31,37 +23,6 @@ interface Worn {
 
 /** The looks that a face wears. */
 export type MakeUp = { readonly [area in MakeUpArea]?: Worn }
-
-type Look = (frame: FaceFrame) => Paint[]
-
-const on = (
-  frame: FaceFrame,
-  paint: (side: Side, out: number) => Paint | Paint[],
-  shows: (side: Side) => boolean = frame.shows,
-): Paint[] =>
-  sides
-    .filter(shows)
-    .flatMap((side) => [paint(side, side === 'right' ? -1 : 1)].flat().map((one) => ({ ...one, side })))
-
-/** One landmark of the right side, and its twin on the left. */
-const at = (frame: FaceFrame, side: Side, [right, left]: readonly [number, number]): Point =>
-  frame.at(side === 'right' ? right : left)
-
-/** An oval from one place to the other; above 0 it is a drop whose tip lies at the second one. */
-function oval(from: Point, to: Point, breadth: number, tip = 0): Point[] {
-  const middle = between(from, to)
-  const [u, v] = [(to.x - from.x) / 2, (to.y - from.y) / 2]
-  const length = Math.max(1e-3, Math.hypot(u, v))
-  return Array.from({ length: 20 }, (_, step) => {
-    const angle = (step * Math.PI) / 10
-    const along = Math.cos(angle)
-    const beside = (Math.sin(angle) * (1 - tip * along) * breadth) / 2 / length
-    return { x: middle.x + u * along - v * beside, y: middle.y + v * along + u * beside }
-  })
-}
-
-/** Hairs differ, but not from one drawing to the next: a number from 0 to 1. */
-const chance = (index: number): number => Math.abs(Math.sin(index * 127.1 + 3.7) * 437.5) % 1
 
 // Lips
 
@@ -188,218 +149,6 @@ const highlight =
     return [...parts.flatMap((part) => middle[part] ?? []), ...beside]
   }
 
-// Eyes. Lines run from the outer to the inner corner.
-
-const lidLines = {
-  right: {
-    lash: [33, 246, 161, 160, 159, 158, 157, 173, 133],
-    fold: [130, 247, 30, 29, 27, 28, 56, 190, 243],
-    under: [33, 7, 163, 144, 145, 153, 154, 155, 133],
-  },
-  left: {
-    lash: [263, 466, 388, 387, 386, 385, 384, 398, 362],
-    fold: [359, 467, 260, 259, 257, 258, 286, 414, 463],
-    under: [263, 249, 390, 373, 374, 380, 381, 382, 362],
-  },
-} as const
-
-interface Lid {
-  readonly lash: readonly Point[]
-  readonly under: readonly Point[]
-  readonly opening: Point[]
-  readonly width: number
-  /** A place moved outwards and up by shares of the eye's width. */
-  readonly moved: (point: Point, out: number, up: number) => Point
-  /** From the lashes to the fold above them. */
-  readonly lift: (index: number, share: number) => Point
-}
-
-function lidOf(frame: FaceFrame, side: Side): Lid {
-  const [lash, fold, under] = (['lash', 'fold', 'under'] as const).map((line) =>
-    lidLines[side][line].map((landmark) => frame.at(landmark)),
-  ) as [Point[], Point[], Point[]]
-  const width = distanceOf(lash[0]!, lash[8]!)
-  const sign = side === 'right' ? -1 : 1
-  return {
-    lash,
-    under,
-    opening: rounded(openingOf(frame, side)),
-    width,
-    moved: (point, out, up) => frame.moved(point, (out * sign * width) / frame.width, (-up * width) / frame.height),
-    lift: (index, share) => between(lash[index]!, fold[index]!, share),
-  }
-}
-
-const lidIndexes = [0, 1, 2, 3, 4, 5, 6, 7, 8]
-
-interface LinerOptions {
-  thick?: number
-  wing?: number
-  under?: boolean
-  smudged?: boolean
-}
-
-function lidLine(
-  lid: Lid,
-  hex: string,
-  { thick = 1, wing = 0, under = false, smudged = false }: LinerOptions,
-): Paint[] {
-  const edge = (index: number) => lid.moved(lid.lash[index]!, 0, 0.045 * thick * (1 - index / 11))
-  const tip = lid.moved(lid.lash[0]!, 0.06 + 0.26 * wing, 0.03 + 0.17 * wing)
-  const upper = rounded(
-    [
-      ...lidIndexes.toReversed().map((index) => lid.moved(lid.lash[index]!, 0, -0.008)),
-      tip,
-      // A wing grows out of the line without a waist.
-      ...lidIndexes.slice(wing ? 2 : 1).map(edge),
-    ],
-    4,
-  )
-  const line: Paint = {
-    shapes: [upper],
-    soft: lid.width * (smudged ? 0.07 : 0.018),
-    color: colorOf(hex),
-    strength: smudged ? 0.8 : 0.92,
-    cover: 0.85,
-  }
-  if (!under) return [line]
-  const lower = lid.under.slice(0, 7)
-  const shape = [...lower, ...lower.map((point, index) => lid.moved(point, 0, -0.035 * (1 - index / 8))).toReversed()]
-  return [
-    line,
-    { ...line, shapes: [shape], soft: lid.width * (smudged ? 0.06 : 0.02), strength: 0.65, free: lid.opening },
-  ]
-}
-
-const eyeliner =
-  (hex: string, options: LinerOptions = {}): Look =>
-  (frame) =>
-    on(frame, (side) => lidLine(lidOf(frame, side), hex, options), frame.showsEye)
-
-interface LashOptions {
-  length?: number
-  count?: number
-  /** Where they are longest: 0 at the outer corner, 1 at the inner one. */
-  peak?: number
-  uneven?: boolean
-  under?: boolean
-  color?: string
-}
-
-const eyelashes =
-  ({ length = 1, count = 26, peak = 0.25, uneven = false, under = false, color = '#0d0a0a' }: LashOptions = {}): Look =>
-  (frame) =>
-    on(
-      frame,
-      (side) => {
-        const lid = lidOf(frame, side)
-        const along = (line: readonly Point[], place: number) => {
-          const index = Math.min(7, Math.floor(place * 8))
-          return between(line[index]!, line[index + 1]!, place * 8 - index)
-        }
-        // Under a lowered lid they point down; those of narrowed eyes are seen shortened.
-        const opened = distanceOf(lid.lash[4]!, lid.under[4]!) / lid.width
-        const lifted = clamp((opened - 0.08) / 0.12, -0.5, 1)
-        const seen = 0.6 + 0.4 * smoothStep(opened, 0.12, 0.28)
-        const hairs = (line: readonly Point[], up: number, size: number, total: number) => {
-          const hair = (index: number) => {
-            const place = 0.02 + (0.9 * (index + 0.7 * (chance(index + 20) - 0.5))) / (total - 1)
-            return { root: along(line, place), fan: 0.95 - 1.55 * place, peaks: Math.abs(place - peak) / 0.75 }
-          }
-          return Array.from({ length: total }, (_, index) => {
-            const { root, fan, peaks } = hair(index)
-            const even = uneven && index % 3 ? 0.6 : 0.7 + 0.42 * chance(index)
-            const long = size * seen * (1 - 0.62 * Math.min(1, peaks)) * even
-            // They fan out; three neighbours each lean together at their tips.
-            const middle = hair(Math.floor(index / 3) * 3 + 1)
-            const tip = between(
-              lid.moved(root, long * fan, long * up),
-              lid.moved(middle.root, long * middle.fan, long * up),
-              0.55,
-            )
-            // They bend upwards.
-            const bend = lid.moved(between(root, tip, 0.5), long * 0.12 * Math.sign(fan), -long * 0.1 * up)
-            const half = 0.008
-            return [
-              lid.moved(root, -half, 0),
-              lid.moved(bend, -half * 0.6, 0),
-              tip,
-              lid.moved(bend, half * 0.6, 0),
-              lid.moved(root, half, 0),
-            ]
-          })
-        }
-        // Of a small face one sees no single hairs, but a dark line.
-        const single = smoothStep(lid.width, 25, 60)
-        const lashes: Paint = {
-          shapes: hairs(lid.lash, lifted, 0.2 * length, count),
-          soft: lid.width * 0.01,
-          color: colorOf(color),
-          strength: 0.85 * single,
-          cover: 0.85,
-        }
-        const roots = lidLine(lid, color, { thick: 0.45 + 0.3 * (1 - single) })
-        const all = [...roots.map((line) => ({ ...line, strength: 0.9 - 0.4 * single })), lashes]
-        return under ? [...all, { ...lashes, shapes: hairs(lid.under, -1, 0.085 * length, 16), strength: 0.55 }] : all
-      },
-      frame.showsEye,
-    )
-
-/** Towards the corners of the eye the colour ends lower. */
-const lidTaper = [0.7, 0.95, 1, 1, 1, 1, 0.9, 0.65, 0.3]
-
-interface ShadowOptions {
-  /** How far it goes: 1 to the fold, 2 nearly to the brow. */
-  height?: number
-  wing?: number
-  /** A second colour in the outer corner, and one in the middle of the lid. */
-  outer?: string
-  middle?: string
-  under?: boolean
-  shine?: number
-  strength?: number
-}
-
-const eyeShadow =
-  (
-    hex: string,
-    { height = 1.3, wing = 0, outer, middle, under = false, shine = 1, strength = 0.52 }: ShadowOptions = {},
-  ): Look =>
-  (frame) =>
-    on(
-      frame,
-      (side) => {
-        const lid = lidOf(frame, side)
-        const coat = (shape: Point[], color: string, soft: number, share = strength): Paint => ({
-          shapes: [shape],
-          soft: lid.width * soft,
-          free: lid.opening,
-          color: colorOf(color),
-          strength: share,
-          cover: 0.65,
-          shine,
-        })
-        const part = (from: number, to: number, top: number) => {
-          const indexes = lidIndexes.slice(from, to + 1)
-          return [
-            ...indexes.map((index) => lid.lash[index]!),
-            ...indexes.toReversed().map((index) => lid.lift(index, top * lidTaper[index]!)),
-          ]
-        }
-        const tip = lid.moved(lid.lash[0]!, 0.1 + 0.2 * wing, 0.1 + 0.14 * wing)
-        const coats = [coat([...part(0, 8, height), tip], hex, 0.12)]
-        if (outer) coats.push(coat([...part(0, 3, height * 1.05), tip], outer, 0.15, strength * 0.95))
-        if (middle) coats.push(coat(part(3, 6, 0.95), middle, 0.06, strength * 0.9))
-        if (under) {
-          const line = lid.under.slice(0, 6)
-          const shape = [...line, ...line.map((point) => lid.moved(point, 0, -0.09)).toReversed()]
-          coats.push(coat(shape, outer ?? hex, 0.07, strength * 0.8))
-        }
-        return coats
-      },
-      frame.showsEye,
-    )
-
 // Brows
 
 const browLines = {
@@ -450,7 +199,7 @@ const sets = [
   set({ blush: 1, highlight: 1, eyelashes: 1, eyebrows: 1, lips: 1 }),
   set({ blush: 2, highlight: 2, eyeShadow: 1, eyelashes: 2, eyebrows: 1, lips: 7 }),
   set({ contour: 1, highlight: 1, eyeliner: 3, eyelashes: 3, eyebrows: 2, lips: 4 }),
-  set({ blush: 4, contour: 1, eyeShadow: 4, eyeliner: 6, eyelashes: 4, eyebrows: 2, lips: 1 }),
+  set({ contour: 1, eyeShadow: 4, eyeliner: 6, eyelashes: 4, eyebrows: 2, lips: 1 }),
   set({ blush: 2, highlight: 3, eyeShadow: 1, eyeliner: 1, eyelashes: 2, lips: 3 }),
   set({ blush: 6, highlight: 5, eyeShadow: 3, eyelashes: 1, eyebrows: 4, lips: 7 }),
   set({ contour: 3, highlight: 4, eyeShadow: 5, eyeliner: 4, eyelashes: 5, eyebrows: 5, lips: 6 }),
@@ -500,24 +249,24 @@ const looks: { readonly [area in Exclude<MakeUpArea, 'sets'>]: readonly Look[] }
     eyeliner('#1d6b52', { thick: 1.1, wing: 0.8 }),
   ],
   eyelashes: [
-    eyelashes({ length: 0.8, count: 22 }),
+    eyelashes({ length: 0.8, count: 16 }),
     eyelashes({ length: 1.05 }),
     eyelashes({ length: 1.2, peak: 0 }),
-    eyelashes({ length: 1.2, count: 32, under: true }),
-    eyelashes({ length: 1.4, count: 34, peak: 0.1 }),
-    eyelashes({ length: 1.3, count: 30, peak: 0.45, under: true }),
-    eyelashes({ length: 1.3, count: 30, uneven: true }),
+    eyelashes({ length: 1.2, count: 24, under: true }),
+    eyelashes({ length: 1.4, count: 26, peak: 0.1 }),
+    eyelashes({ length: 1.3, count: 23, peak: 0.45, under: true }),
+    eyelashes({ length: 1.3, count: 23, uneven: true }),
     eyelashes({ length: 1, color: '#4a2c1c' }),
   ],
   eyeShadow: [
     eyeShadow('#b8836a', { height: 1.2, strength: 0.65 }),
-    eyeShadow('#c58a84', { outer: '#8f5458', middle: '#eecabb', shine: 1.15 }),
-    eyeShadow('#b86e3e', { outer: '#7a4028', middle: '#e2a26c', shine: 1.2 }),
-    eyeShadow('#52392e', { height: 1.4, outer: '#2a1a14', under: true }),
+    eyeShadow('#c58a84', { outer: '#8f5458', middle: '#eecabb', shine: 1.15, strength: 0.6 }),
+    eyeShadow('#b86e3e', { outer: '#7a4028', middle: '#e2a26c', shine: 1.2, strength: 0.64 }),
+    eyeShadow('#52392e', { height: 1.4, outer: '#2a1a14', under: true, strength: 0.72 }),
     eyeShadow('#7a4a38', { height: 1.4, outer: '#3f2420', under: true, wing: 0.5 }),
     eyeShadow('#8a6aa8', { outer: '#4f3a70', middle: '#cdb4de' }),
     eyeShadow('#5f8060', { outer: '#34523a', wing: 0.6 }),
-    eyeShadow('#4f78b0', { outer: '#263f70', middle: '#a8c8e8', wing: 0.4 }),
+    eyeShadow('#4f78b0', { outer: '#263f70', middle: '#a8c8e8', height: 1.1, strength: 0.42 }),
   ],
   eyebrows: [
     eyebrows('#5a4032', { hairs: true }),

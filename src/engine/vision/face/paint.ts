@@ -187,12 +187,17 @@ export function applyPaint(picture: Pixels, bare: Pixels, frame: FaceFrame, surf
   if (!mask) return
   keepToFace(mask, surface)
   const { data } = picture
-  const { color, strength, cover, shine = 1, gain = 1, tone = 1, on, mouth, covered = 0 } = paint
+  const { color, strength, cover, shine = 1, gain = 1, on, mouth, covered = 0 } = paint
   const { box } = mask
   const skin = skinNear(picture, frame, { x: box.x + box.width / 2, y: box.y + box.height / 2 })
+  // Lipstick ends with the lip: its edge is no softer than the photo.
+  if (on === 'lips') for (let at = 0; at < mask.data.length; at++) mask.data[at] = smoothStep(mask.data[at]!, 0.2, 0.8)
   if (on === 'lips' && covered > 0) keepToLips(mask, frame, bare, covered)
   if (mouth) keepTeeth(mask, mouth, bare)
   const skinLight = Math.max(4, lightOf(skin))
+  // In a photo without colours paint is only lighter or darker.
+  const colourful = smoothStep((Math.max(...skin) - Math.min(...skin)) / skinLight, 0.05, 0.12)
+  const tone = (paint.tone ?? 1) * colourful
   const under = [0, 0, 0]
   let whole = 1e-6
   eachPixel(mask, picture, (at, share) => {
@@ -213,13 +218,11 @@ export function applyPaint(picture: Pixels, bare: Pixels, frame: FaceFrame, surf
   // Powder lets the skin through: in coloured light, which often comes from one side, it tints what is there.
   const tint = color.map((value, channel) => (value / colorLight / plainSkin[channel]!) ** tone)
   const depth = gain ** -0.9
-  // Powder shows less on dark skin.
-  const deeper = cover === 0 ? 2 - Math.min(1, skinLight / fairSkin) : 1
   const brightest = Math.min(250 / Math.max(...pigment), cover > 0 ? 1.6 * lit ** (1 - cover) * opaque ** cover : 255)
   const sheen = cover > 0 ? clamp(shine - 0.4) : 0
   eachPixel(mask, picture, (at, share) => {
     const light = 0.2126 * data[at]! + 0.7152 * data[at + 1]! + 0.0722 * data[at + 2]!
-    let part = Math.min(1, share * strength * deeper)
+    let part = Math.min(1, share * strength)
     // Powder does not show where the skin shines white.
     if (on === 'skin') part *= smoothStep(light / mean, 0.35, 0.7) * (1 - 0.7 * smoothStep(light, 205, 245))
     else if (on === 'hair') part *= 1 - 0.75 * smoothStep(light / skinLight, 0.68, 0.95)
@@ -345,15 +348,46 @@ function keepTeeth(mask: Mask, mouth: readonly Point[], picture: Pixels): void {
   }
   // What shines on closed lips has their colour.
   const teeth = pale && Math.hypot(pale.red - lips.red, pale.blue - lips.blue) > 0.035 ? pale : null
+  const lip = new Float32Array(data.length)
   for (let at = 0; at < data.length; at++) {
     if (!open[at]) continue
     const { light, red, blue } = pixel(at)
     const toLips = Math.hypot(red - lips.red, blue - lips.blue)
     const toTeeth = teeth ? Math.hypot(red - teeth.red, blue - teeth.blue) : 1
-    const lip =
+    lip[at] =
       smoothStep((toTeeth - toLips) / (toTeeth + toLips + 0.01), -0.25, 0.25) *
       smoothStep(light / lips.light, 0.4, 0.65) *
       (1 - smoothStep(deep[at]!, 200, 252))
-    data[at]! *= 1 - (open[at]! / 255) * (1 - lip)
+  }
+  fillTowardsLips(lip, open, width, (at) => pixel(at).light > lips.light * 0.6)
+  for (let at = 0; at < data.length; at++) data[at]! *= 1 - (open[at]! / 255) * (1 - lip[at]!)
+}
+
+/** Where an open mouth is lower than this share of the lips, they touch. */
+const narrow = 0.07
+
+/** What shines on the wet inside of a lip looks like teeth, but lies between lip and lip. */
+function fillTowardsLips(
+  lip: Float32Array,
+  open: ArrayLike<number>,
+  width: number,
+  isLit: (at: number) => boolean,
+): void {
+  for (let x = 0; x < width; x++) {
+    let [first, last] = [-1, -1]
+    for (let at = x; at < lip.length; at += width) {
+      if (!open[at]) continue
+      if (first < 0) first = at
+      last = at
+    }
+    if (first < 0) continue
+    if (last - first < lip.length * narrow)
+      for (let at = first; at <= last; at += width) if (isLit(at)) lip[at] = Math.max(lip[at]!, 0.9)
+    const middle = first + Math.floor((last - first) / width / 2) * width
+    for (const step of [-width, width])
+      for (let at = middle, most = 0; at >= first && at <= last; at += step) {
+        most = Math.max(most, lip[at]!)
+        lip[at] = most
+      }
   }
 }

@@ -64,12 +64,17 @@ export function evidence(colours: Planes, at: number, one: Side, other: Side): n
   return away + Math.log(large) - near - Math.log(small)
 }
 
+/** How unlikely it is that so much of one side and else the other one gives the colour of a place, as the double logarithm. */
+export function unlikeliness(colours: Planes, at: number, one: Side, other: Side, share: number): number {
+  const [away, volume] = distance(colours, at, one, other, share)
+  return away + Math.log(volume)
+}
+
 /** How much of one side is in the colour of a place, from 0 to 1: the likeliest mixture. */
 export function shareOfSide(colours: Planes, at: number, one: Side, other: Side): number {
   let [likeliest, best] = [0, Infinity]
   for (let step = 0; step <= steps; step++) {
-    const [away, volume] = distance(colours, at, one, other, step / steps)
-    const cost = away + Math.log(volume)
+    const cost = unlikeliness(colours, at, one, other, step / steps)
     if (cost < best) [likeliest, best] = [step / steps, cost]
   }
   return likeliest
