@@ -48,8 +48,6 @@ async function wearing(
   taps: readonly Point[],
 ): Promise<Picture> {
   const cut = haircut ? await findingsOn(photo, 'haircut').get(haircut, () => withHaircutIn(photo, haircut)) : photo
-  // Only a fringe changes what is seen of the face.
-  const face = haircut === 'fringe' ? cut : photo
   let picture = cut
   if (hairColour) {
     const dye = async (person: KnownPerson) => {
@@ -71,10 +69,10 @@ async function wearing(
     picture = await polished(picture, nails, polish)
   }
   const { skin, teeth, eyes } = retouch
-  if (skin) picture = (await closeUp(face, undefined, 'head', (person) => freshened(person, skin), picture)).picture
+  if (skin) picture = (await closeUp(photo, undefined, 'head', (person) => freshened(person, skin), picture)).picture
   if (teeth || eyes || makeUp)
     picture = await paintedOn(
-      face,
+      photo,
       undefined,
       async (part, measured) => {
         const whiter = teeth ? withWhiterTeeth(part, measured, teeth) : part

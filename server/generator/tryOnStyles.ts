@@ -15,11 +15,8 @@ import type { MakeUp, MakeUpArea } from '@/engine/vision/face/makeUp'
 export const haircuts: { readonly [id: string]: HaircutName } = {
   'classic-bob': 'classic-bob',
   'long-bob': 'long-bob',
-  'shoulder-length': 'shoulder-length',
   'beach-waves': 'beach-waves',
   blowout: 'blowout',
-  fringe: 'fringe',
-  longer: 'longer',
 }
 
 /** A strand in middling light. */

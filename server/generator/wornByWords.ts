@@ -19,17 +19,14 @@ import { GenerationError, unknownWish } from '@server/jobs/generator'
 const shorter = ['shoulder-length', 'long-bob', 'classic-bob', 'french-bob'] as const
 const cutsFor = { short: shorter.slice(2), shorter } as const
 
-/** The cuts that a wish asks for, each with others that would do as well. */
-export function haircutsIn(wish: Wish): (readonly HaircutName[])[] {
+/** The cuts that do what a wish asks for, the best one first. */
+export function haircutsIn(wish: Wish): readonly HaircutName[] {
   const length = wish.find<string>(hairLengths)
   const shape = wish.find(hairShapes)
   const cut = length ?? shape
   // Hair can be laid in one new shape at a time.
   if (length && shape) wish.unmet(...hairShapes[shape].split(' '))
-  return [
-    ...(wish.has(...orders.fringe) ? [['fringe'] as const] : []),
-    ...(cut ? [cutsFor[cut as 'short'] ?? [cut as HaircutName]] : []),
-  ]
+  return cut ? (cutsFor[cut as 'short'] ?? [cut as HaircutName]) : []
 }
 
 /** Under a hat, or on a bald head, nothing would change. */
@@ -46,23 +43,19 @@ export async function hairByWords(person: KnownPerson, wish: Wish): Promise<Edit
   const [colour, ends] = wish.colours
   const hasEnds = wish.has('ombre', 'balayage', 'ends', 'tips', 'dip')
   const cuts = haircutsIn(wish)
-  // Who wants none is not served with more of it.
-  if (!cuts.length && !colour && wish.has('bald', 'buzz', 'shaved')) throw unknownWish(wish.meant())
+  // Who wants none, or a fringe, is not served with more of it.
+  if (!cuts.length && !colour && wish.has('bald', 'buzz', 'shaved', ...orders.fringe)) throw unknownWish(wish.meant())
   wish.unmet(...orders.cut)
   wish.all(parts)
   let picture = colour ? await withHair(person, colour, hasEnds ? (ends ?? hex('#d9bc90')) : undefined) : study.picture
   let refusal: Refusal | null = null
   let done = colour !== undefined
-  for (const alike of cuts.length || colour ? cuts : [['blowout'] as const]) {
-    let reason: Refusal | null = null
-    for (const cut of alike) {
-      reason = await whyNot(person, cut)
-      if (reason) continue
-      picture = await cutHair(person, cut, picture)
-      done = true
-      break
-    }
-    refusal ??= reason
+  for (const cut of cuts.length || colour ? cuts : (['blowout'] as const)) {
+    refusal = await whyNot(person, cut)
+    if (refusal) continue
+    picture = await cutHair(person, cut, picture)
+    done = true
+    break
   }
   if (refusal && !done) throw noHaircut(refusal)
   if (refusal && refusal !== 'same')

@@ -565,7 +565,8 @@ export const en = {
     noHairSeen: 'Hardly any hair can be seen in this photo, so nothing was charged. Choose one that shows it.',
     looksThatYoung: 'This face looks that young already, so nothing was charged.',
     nothingToRetake: 'The eyes in this photo are open already, so nothing was charged.',
-    hairIsTooShort: 'The hair in this photo is too short for this look, so nothing was charged. Try more volume.',
+    hairIsTooShort:
+      'The hair in this photo is too short for this look or tied back, so nothing was charged. Choose one with longer, loose hair.',
     hairIsHidden:
       "This photo doesn't show enough of the hair for this look, so nothing was charged. Choose one that shows all of it.",
     shouldersAreHidden:

@@ -131,7 +131,6 @@ export const hairs: Looks = {
       bob: look('Bob|Bob|Carré|Bob|Caschetto|Chanel', 'bob haircut', 'finn', 'outdoors'),
       longBob: look('Long bob', 'long bob haircut', 'zoe'),
       shoulder: look('Shoulder length', 'shoulder-length haircut', 'finn', 'outdoors'),
-      fringe: look('Fringe', 'hair with a fringe', 'zoe'),
     },
   },
   shape: {

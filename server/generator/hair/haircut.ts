@@ -1,6 +1,5 @@
 import type { BehindHair } from '@server/generator/hair/behind'
 import { withEnds, withoutCrumbs, withStrays } from '@server/generator/hair/ends'
-import { hasFreeForehead, withFringe } from '@server/generator/hair/fringe'
 import {
   type Fall,
   fallOf,
@@ -16,7 +15,7 @@ import { showsShoulders } from '@server/generator/hair/shoulders'
 import { blended } from '@server/generator/pixels/blend'
 import { copyOf, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
-import { blurred, combine, product, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, combine, product } from '@server/generator/pixels/values'
 import { warped, warpFrom } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -37,8 +36,6 @@ export interface Haircut {
   wave?: { by: number; long: number }
   volume?: number
   sleek?: boolean
-  /** Strands of its own over the forehead. */
-  fringe?: boolean
 }
 
 /** Every cut by the id that chat, editor and try-on know it by. */
@@ -48,13 +45,14 @@ export const haircuts = {
   'long-bob': { below: 0.32, ends: 0.8, body: 0.9, ragged: 0.12 },
   'shoulder-length': { below: 0.6, ends: 0.95, body: 1, ragged: 0.14 },
   longer: { below: 0.75, longer: true },
-  blowout: { volume: 0.2 },
+  blowout: { volume: 0.24 },
   'beach-waves': { wave: { by: 0.045, long: 0.85 }, volume: 0.08 },
   sleek: { sleek: true },
-  fringe: { fringe: true },
 } satisfies Record<string, Haircut>
 
 const leastHanging = 0.4
+/** Cropped or tied back, hair that lies flat on the head gets no fuller. */
+const leastCrown = 0.42
 
 /** Drawn out, curls become strings. */
 const leastDrawn = 0.6
@@ -62,23 +60,25 @@ const leastDrawn = 0.6
 const leastCombed = 0.76
 
 /** Hair less straight than this has waves of its own. */
-const leastWavy = 0.8
+const leastWavy = 0.65
 
 /** Of shoulders that hair hides more of, nothing is left to go on from. */
 const mostHidden = 0.6
-/** Where hair hides so much of a chest that is as bare as this, clothes lie under it: without them people would be undressed. */
-const chest = { below: 0.5, hidden: 0.1, bare: 0.5 }
+
+/**
+ * Where hair hides much of a chest that is bare otherwise, clothes lie under it: without them people would be undressed.
+ * And what stands before somebody would grow on to the shoulders.
+ */
+function isDressed({ chin }: Head, fall: Fall): boolean {
+  const { hair, skin, cloth, other } = fall.below(chin + 0.5, 0.75)
+  const seen = skin + cloth
+  return (hair < 0.1 * (hair + seen) || skin < 0.5 * seen) && other < 0.12 * (hair + seen + other)
+}
 
 /** Somebody whose hair ends above this on one side is seen from the side or from behind, and so are the shoulders. */
 const leastBothSides = -0.4
 /** Blown further aside than this above the shoulders, hair leaves single locks in the air. */
 const mostAside = 1.45
-/** Of cloth half in the sun and half in the shade nobody knows which lies under the hair. */
-const isPatched = ({ light, parts }: Head, hidden: number): boolean => {
-  const { mean, spread } = statisticsOf(light, parts.clothes)
-  return hidden > patched.hidden && spread > patched.spread * mean
-}
-const patched = { hidden: 0.2, spread: 0.62 }
 const farthestOf = ({ reach }: Fall) =>
   Math.max(...Array.from({ length: 20 }, (_, row) => Math.max(reach(-1, row / 20), reach(1, row / 20))))
 
@@ -89,9 +89,10 @@ export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): 
   if (fall.hanging < leastHanging) {
     // A few locks that hang far down belong to hair that is tied up.
     if (Math.max(...fall.ends) > head.chin) return 'tied'
-    if (!cut.volume || cut.wave) return 'short'
+    // Headphones or an arm can part long hair from its head.
+    if (fall.apart > leastHanging) return 'hidden'
+    if (!cut.volume || cut.wave || fall.crown < leastCrown) return 'short'
   }
-  if (cut.fringe) return straightness(head) < leastStraight ? 'curly' : hasFreeForehead(head) ? null : 'same'
   const line = head.chin + (cut.below ?? 0)
   const isCutOff = fall.cutOff.some((share) => share > leastCutOff)
   const longest = isCutOff ? 3 : Math.max(...fall.ends)
@@ -106,21 +107,19 @@ export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): 
   if (straightness(head) < (cut.longer ? leastDrawn : cut.sleek ? leastCombed : leastStraight)) return 'curly'
   if (cut.longer) return Math.min(...fall.ends) < head.chin - 0.15 ? 'short' : longest > line - 0.15 ? 'same' : null
   if (cut.below !== undefined) {
-    if (longest < line + 0.2) return 'same'
+    if (longest < line + 0.1) return 'same'
     if (Math.min(...fall.ends) < leastBothSides || farthestOf(fall) > mostAside) return 'hidden'
     // Between the new ends and the end of the photo a whole neckline would be made up from a strip of it.
     const strip = head.down.at(-1)! - line
     if (strip > 0.12 && strip < 0.25) return 'shoulders'
-    const hidden = fall.hiding(head.chin)
-    const isDressed =
-      fall.hiding(head.chin + chest.below) < chest.hidden || fall.bare(head.chin + chest.below) < chest.bare
-    return hidden > mostHidden || !isDressed || isPatched(head, hidden) || !showsShoulders(head) ? 'shoulders' : null
+    const body = fall.below(head.chin, 1.3)
+    const isHidden = body.hair > mostHidden * (body.hair + body.skin + body.cloth)
+    return isHidden || !isDressed(head, fall) || !showsShoulders(head) ? 'shoulders' : null
   }
   return longest < head.chin - 0.2 ? 'short' : null
 }
 
 export async function withHaircut(head: Head, cut: Haircut, behind: () => Promise<BehindHair>): Promise<Picture> {
-  if (cut.fringe) return withFringe(head)
   const { picture, face, parts, across, down } = head
   const { width, height } = picture
   const { size } = face
@@ -144,7 +143,7 @@ export async function withHaircut(head: Head, cut: Haircut, behind: () => Promis
   const top = cut.wave ? shaded(head, hair, cut.wave) : hair
 
   const hole =
-    thought && (isCut && !cut.longer ? uncovered(head, thought, alpha) : leftBehind(head, thought.hole, alpha))
+    thought && (isCut && !cut.longer ? uncovered(head, thought, alpha, line) : leftBehind(head, thought.hole, alpha))
   // The rest can have got another colour since.
   const bare = thought && hole ? blended(picture, thought.picture, hole) : picture
 
@@ -173,20 +172,20 @@ export async function withHaircut(head: Head, cut: Haircut, behind: () => Promis
 
 /** What a shorter cut uncovers. Where hair has stayed, so does all beside it, and what is seen of neck and clothes. */
 function uncovered(
-  { picture: { width, height }, face: { size }, parts }: Head,
+  { picture: { width, height }, face: { size }, parts, down }: Head,
   { hole, hair }: BehindHair,
   alpha: Values,
+  line: number,
 ): Values {
   const gone = combine(hair, alpha, (before, after) =>
     before < 0.02 ? 0 : (clamp(before - after) / before) * smoothStep(before, 0.02, 0.1),
   )
-  const [left, loose] = [0.02, 0.08].map((reach) => blurred(gone, width, height, size * reach)) as [Values, Values]
+  const left = blurred(gone, width, height, size * 0.02)
   const near = blurred(alpha, width, height, size * 0.03)
   return hole.map((open, at) => {
     const isPlace = 1 - Math.max(parts.allSkin[at]!, parts.clothes[at]!)
-    // On clothes single hairs lie beside the locks.
-    const single = parts.clothes[at]! * smoothStep(loose[at]!, 0.004, 0.03)
-    return open * Math.max(smoothStep(left[at]!, 0.05, 0.3), single, isPlace * smoothStep(near[at]!, 0.06, 0))
+    const isBelow = smoothStep(down[at]!, line - 0.03, line + 0.06)
+    return open * Math.max(smoothStep(left[at]!, 0.05, 0.3), isBelow, isPlace * smoothStep(near[at]!, 0.06, 0))
   })
 }
 
@@ -262,7 +261,7 @@ function shaped(head: Head, hair: Hair, cut: Haircut, fall: Fall, line: number):
     if (cut.volume) {
       // The crown rises, the sides widen, the hairline stays.
       across -=
-        side * Math.max(0, Math.abs(across) - 0.5) * (1 - 1 / (1 + cut.volume * 1.7 * smoothStep(down, 1.5, 0.4)))
+        side * Math.max(0, Math.abs(across) - 0.5) * (1 - 1 / (1 + cut.volume * 1.7 * smoothStep(down, 1.6, 0.3)))
       // High hair must not run out of the picture.
       const room = smoothStep(down, top, top + 0.35)
       down += room * Math.max(0, -down - 0.72) * (1 - 1 / (1 + cut.volume * 1.6))

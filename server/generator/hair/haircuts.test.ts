@@ -42,16 +42,6 @@ test('a bob takes away the hair that hangs below it, and leaves the face alone',
   expect(await hanging(shorter)).toBeLessThan((await hanging(picture)) * 0.8)
 })
 
-test('a fringe covers the forehead in the colour of the hair, and the rest of the face stays as it is', async () => {
-  const picture = await photo('sample6.jpg')
-  const fringe = await withHaircutIn(picture, 'fringe')
-  const face = mainFace(await studied(picture))!
-  const lightAt = ({ green }: Picture, { x, y }: Point) => green[Math.round(y) * picture.width + Math.round(x)]!
-  const forehead = face.at(151)
-  expect(lightAt(fringe, forehead)).toBeLessThan(lightAt(picture, forehead) * 0.6)
-  for (const index of [1, 13, 145, 374, 152]) expect(changeAt(picture, fringe, face.at(index))).toBeLessThan(0.02)
-})
-
 test('hair that hangs behind somebody who turns away is not cut: her back would be made up', async () => {
   expect(await reasonAgainst(await photo('sample1.jpg'), 'classic-bob')).not.toBeNull()
 })

@@ -1,7 +1,8 @@
 import { closeUp, type KnownPerson } from '@server/generator/faces/knownPerson'
 import type { SeenParts } from '@server/generator/faces/seenParts'
+import { isPlainlyDressed } from '@server/generator/hair/behind'
 import { type Haircut, haircuts, type Refusal, refusalOf, withHaircut } from '@server/generator/hair/haircut'
-import { type Head, headOf } from '@server/generator/hair/head'
+import { fallOf, type Head, headOf } from '@server/generator/hair/head'
 import { peopleOf } from '@server/generator/models/people'
 import type { Hand } from '@server/generator/nails/hands'
 import { handsOf } from '@server/generator/nails/nails'
@@ -26,18 +27,23 @@ export async function withHaircutIn(photo: Picture, cut: HaircutName, point?: Po
 
 /** Why a photo cannot carry a cut, which is told before anybody pays; `null` when it can. */
 export async function whyNot(person: KnownPerson, cut: HaircutName): Promise<Refusal | null> {
-  // What a hat hides would have to be invented.
-  if ((await person.headWear()).hat) return 'hidden'
   const { study, face } = person
   // Behind hair that others stand beside or under, too much of them would have to be thought up.
   const isCrowded = study.faces.some((other) => other !== face && other.size > face.size * 0.35)
-  if (isCrowded && cut !== 'blowout' && cut !== 'fringe') return 'crowded'
+  if (isCrowded && cut !== 'blowout') return 'crowded'
   const head = await headIn(person)
   const change: Haircut = haircuts[cut]
+  // What a hat hides would have to be invented; hair that hangs below it can be waved.
+  if ((await person.headWear()).hat && (!change.wave || fallOf(head).hanging < leastUnderHat)) return 'hidden'
   const reason = refusalOf(head, change)
   const isShorter = change.below !== undefined && !change.longer
-  return reason ?? (isShorter && (await holdsHair(head, change.below!)) ? 'held' : null)
+  if (reason || !isShorter) return reason
+  if (await holdsHair(head, change.below!)) return 'held'
+  return isPlainlyDressed(head, study.person) ? null : 'shoulders'
 }
+
+/** In squares of the face's size. */
+const leastUnderHat = 0.5
 
 const hands = new WeakMap<Head, Promise<Hand[]>>()
 
@@ -60,7 +66,7 @@ async function holdsHair(head: Head, below: number): Promise<boolean> {
   )
 }
 
-/** `picture` can have got other colours since the study; cuts go together as long as the fringe comes first. */
+/** `picture` can have got other colours since the study. */
 export const cutHair = async (
   person: KnownPerson,
   cut: HaircutName,
@@ -91,7 +97,7 @@ async function headIn(person: KnownPerson, picture = person.study.picture): Prom
 }
 
 const refusals = {
-  short: ['short_hair', 'The hair in this photo is too short for this look.'],
+  short: ['short_hair', 'The hair in this photo is too short for this look or tied back.'],
   tied: ['tied_hair', 'The hair in this photo is tied up.'],
   hidden: ['hidden_hair', 'This photo shows too little of the hair for this look.'],
   shoulders: ['hidden_shoulders', 'The hair hides too much of the shoulders for this look.'],

@@ -1,7 +1,6 @@
-import { plainOf } from '@server/generator/hair/behind'
 import { withoutCrumbs } from '@server/generator/hair/ends'
 import { type Head, leastStraight, straightness } from '@server/generator/hair/head'
-import { withCollar, withLostLocks } from '@server/generator/hair/hidden'
+import { hiddenByHair, withCollar, withLostLocks } from '@server/generator/hair/hidden'
 import type { Values } from '@server/generator/pixels/picture'
 import { expect, test } from 'vitest'
 
@@ -17,7 +16,16 @@ function headWith(light: Values, parts: Partial<Head['parts']>): Head {
     picture,
     light,
     face: { size: 100, centre: { x: 100, y: 50 }, right: { x: 1, y: 0 }, down: { x: 0, y: 1 } } as Head['face'],
-    parts: { hair: none, allHair: none, face: none, facial: none, allSkin: none, clothes: none, ...parts },
+    parts: {
+      hair: none,
+      allHair: none,
+      face: none,
+      facial: none,
+      allSkin: none,
+      clothes: none,
+      things: none,
+      ...parts,
+    },
     across: plane((x) => (x - 100) / 100),
     down: plane((_, y) => (y - 50) / 100),
     at: (across, down) => ({ x: 100 + across * 100, y: 50 + down * 100 }),
@@ -35,11 +43,11 @@ test('a dark collar that passes for skin is cloth, the shade on a bare neck is n
   const person = plane((_, y) => (y > 100 ? 1 : 0))
   const clothAt = (darkUntil: number) => {
     const light = plane((_, y) => (y > 140 && y < darkUntil ? 0.2 : 0.6))
-    const { head, neckline } = withCollar(headWith(light, { clothes, allSkin }), person)
-    return [head.parts.clothes[160 * side + 100], head.parts.allSkin[120 * side + 100], neckline(0) < 1]
+    const { parts } = withCollar(headWith(light, { clothes, allSkin }), person)
+    return [parts.clothes[160 * side + 100], parts.allSkin[120 * side + 100]]
   }
-  expect(clothAt(side)).toEqual([1, 1, true])
-  expect(clothAt(170)).toEqual([0, 1, false])
+  expect(clothAt(side)).toEqual([1, 1])
+  expect(clothAt(170)).toEqual([0, 1])
 })
 
 test("a dark lock on plain cloth is hair, dark stripes are the cloth's own", () => {
@@ -54,6 +62,17 @@ test("a dark lock on plain cloth is hair, dark stripes are the cloth's own", () 
   }
   expect(hairAt((x) => x > 48 && x < 56)).toBe(1)
   expect(hairAt((x) => x % 16 < 8)).toBe(0)
+})
+
+test('single hairs on a shirt go with the hair above them, its own stripes stay', () => {
+  const hair = plane((x, y) => (x < 40 && y < 120 ? 1 : 0))
+  const clothes = plane((x, y) => (!hair[y * side + x] && y > 60 ? 1 : 0))
+  const goes = (isDark: (x: number) => boolean) => {
+    const light = plane((x, y) => (hair[y * side + x] || isDark(x) ? 0.1 : 0.9))
+    return hiddenByHair(headWith(light, { hair, allHair: hair, clothes }))[130 * side + 66]
+  }
+  expect(goes((x) => x === 66)).toBe(1)
+  expect(goes((x) => x % 11 === 0)).toBe(0)
 })
 
 test.each([
@@ -73,20 +92,4 @@ test('a lock that is tucked behind an ear stays, one that hangs in the air goes'
   const ears = plane((x, y) => (isEar(x, y) ? 1 : 0))
   const kept = withoutCrumbs(headWith(none, {}), hair, ears)
   expect([kept[80 * side + 48], kept[80 * side + 152]]).toEqual([1, 0])
-})
-
-test('cloth goes on from its stripes, but not from the one flower on it', () => {
-  const isFlower = (x: number, y: number) => Math.hypot(x - 150, y - 150) < 12
-  const picture = {
-    ...{ width: side, height: side },
-    red: plane((x, y) => (isFlower(x, y) ? 0.1 : x % 20 < 10 ? 0.8 : 0.2)),
-    green: plane((x, y) => (isFlower(x, y) ? 0.7 : x % 20 < 10 ? 0.8 : 0.2)),
-    blue: plane((x, y) => (isFlower(x, y) ? 0.8 : x % 20 < 10 ? 0.8 : 0.5)),
-  }
-  const plain = plainOf(
-    picture,
-    plane(() => 1),
-    100,
-  )
-  expect([45, 55, 150].map((at) => plain[at * side + at])).toEqual([1, 1, 0])
 })

@@ -18,7 +18,7 @@ import { clamp, mix, smoothStep } from '@/platform/numbers'
 /** One person in a close-up, with what all haircuts measure by. Lengths are shares of the face's size. */
 export interface Head extends Pick<Study, 'picture' | 'light'> {
   face: FaceStudy
-  parts: Pick<LooseParts, 'hair' | 'allHair' | 'face' | 'facial' | 'allSkin' | 'clothes'>
+  parts: Pick<LooseParts, 'hair' | 'allHair' | 'face' | 'facial' | 'allSkin' | 'clothes' | 'things'>
   /** For each pixel its way from the middle of the face, to the head's right and down. */
   across: Values
   down: Values
@@ -136,12 +136,14 @@ export interface Fall {
   cutOff: [number, number]
   /** How much of it, down to a height, leaves the picture on the left or right. */
   beside(until: number): number
-  /** How much of the body below a height it hides. */
-  hiding(from: number): number
-  /** How much of what is seen of the body below a height is bare skin. */
-  bare(from: number): number
+  /** What the photo shows of a body from a height on, and so far to each side, in pixels. */
+  below(from: number, beside: number): Record<'hair' | 'skin' | 'cloth' | 'other', number>
   /** How much there is of it below the eyes, in squares of the face's size: hair that is tied up leaves a few strands. */
   hanging: number
+  /** The same above the eyes, where combed-back hair lies flat on the head. */
+  crown: number
+  /** How much of such hair hangs below the eyes, but not from this head as far as the photo shows. */
+  apart: number
   /** How far it reaches sideways at a height. */
   reach(across: number, down: number): number
 }
@@ -161,7 +163,7 @@ export const fallOf = once(measuredFall)
 function measuredFall({
   picture: { width, height, red, green, blue },
   face,
-  parts: { hair, clothes, allSkin },
+  parts: { hair, allHair, clothes, allSkin },
   across,
   down,
 }: Head): Fall {
@@ -169,10 +171,14 @@ function measuredFall({
   const amount = [0, 1].map(() => new Float32Array(rows))
   const cutOff: [number, number] = [0, 0]
   const leaving = new Float32Array(rows)
-  let hanging = 0
+  let [hanging, crown, apart] = [0, 0, 0]
   for (let at = 0; at < hair.length; at++) {
-    if (hair[at]! < 0.45) continue
+    if (hair[at]! < 0.45) {
+      if (allHair[at]! > 0.45 && down[at]! > 0.1 && Math.abs(across[at]!) < 1.2) apart += 1 / face.size ** 2
+      continue
+    }
     if (down[at]! > 0.1) hanging += 1 / face.size ** 2
+    if (down[at]! < -0.1) crown += 1 / face.size ** 2
     const side = across[at]! < 0 ? 0 : 1
     const row = Math.round(clamp((down[at]! + 2) * steps, 0, rows - 1))
     const away = Math.abs(across[at]!)
@@ -194,24 +200,19 @@ function measuredFall({
     ends,
     cutOff,
     hanging,
+    crown,
+    apart,
     beside: (until) => leaving.reduce((sum, count, row) => (row / steps - 2 < until ? sum + count : sum), 0),
-    hiding: (from) => {
-      let [hidden, seen] = [0, 1]
+    below: (from, aside) => {
+      const sum = { hair: 0, skin: 0, cloth: 1, other: 0 }
       for (let at = 0; at < hair.length; at++) {
-        if (down[at]! < from || down[at]! > from + 1.3 || Math.abs(across[at]!) > 1.3) continue
-        hidden += hair[at]!
-        seen += clothes[at]! + allSkin[at]!
+        if (down[at]! < from || down[at]! > from + 1.3 || Math.abs(across[at]!) > aside) continue
+        sum.hair += hair[at]!
+        sum.skin += allSkin[at]!
+        sum.cloth += clothes[at]!
+        sum.other += Math.max(0, 1 - hair[at]! - allSkin[at]! - clothes[at]!)
       }
-      return hidden / (hidden + seen)
-    },
-    bare: (from) => {
-      let [skin, cloth] = [0, 1]
-      for (let at = 0; at < hair.length; at++) {
-        if (down[at]! < from || down[at]! > from + 1.3 || Math.abs(across[at]!) > 1.3) continue
-        skin += allSkin[at]!
-        cloth += clothes[at]!
-      }
-      return skin / (skin + cloth)
+      return sum
     },
     reach: (toSide, toDown) => {
       const row = clamp((toDown + 2) * steps, 0, rows - 1.01)

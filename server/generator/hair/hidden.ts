@@ -3,9 +3,43 @@ import { planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, product, statisticsOf } from '@server/generator/pixels/values'
 import { mix, smoothStep } from '@/platform/numbers'
 
+/**
+ * Single hairs that lie apart on clothes or before the place: thin, and on the way from the colour around them to that of the
+ * hair. `stuff` is all that is seen of one of the two.
+ */
+function strandsOn({ picture, face: { size }, parts }: Head, stuff: Values): Values {
+  const { width, height } = picture
+  const soft = (values: Values, reach: number) => blurred(values, width, height, size * reach)
+  const planes = planesOf(picture)
+  const hair = planes.map((plane) => statisticsOf(plane, parts.hair).mean)
+  const share = soft(stuff, 0.045)
+  const around = planes.map((plane) =>
+    combine(soft(product(plane, stuff), 0.045), share, (sum, all) => sum / (all + 1e-4)),
+  )
+  const near = soft(parts.hair, 0.18)
+  let [far, alike] = [1, 0]
+  const found = stuff.map((value, at) => {
+    if (value < 0.5 || share[at]! < 0.05) return 0
+    let [way, length] = [0, 0]
+    for (let channel = 0; channel < 3; channel++) {
+      const usual = around[channel]![at]!
+      way += (planes[channel]![at]! - usual) * (hair[channel]! - usual)
+      length += (hair[channel]! - usual) ** 2
+    }
+    const isStrand = length > 0.02 && way > length * 0.16
+    if (near[at]! < 0.003) {
+      far++
+      if (isStrand) alike++
+    }
+    return isStrand && near[at]! > 0.003 ? 1 : 0
+  })
+  // Leaves, stripes and prints are full of such lines.
+  return alike > far * 0.03 ? found.fill(0) : found
+}
+
 /** 1 for all that goes with hanging hair: the hair, single hairs on the skin, and what is seen between two locks alone. */
 export function hiddenByHair(head: Head): Values {
-  const { picture, light, face, parts } = head
+  const { picture, light, face, parts, down } = head
   const { width, height } = picture
   const soft = (values: Values, reach: number) => blurred(values, width, height, face.size * reach)
   const hole = hanging(head)
@@ -17,11 +51,20 @@ export function hiddenByHair(head: Head): Values {
     0.01,
   )
   const all = hole.map((value, at) =>
-    value || parts.face[at]! > 0.1 ? value : hairs[at]! > 0.15 || beside[at]! > 0.75 ? 1 : 0,
+    value || parts.face[at]! > 0.1 || parts.things[at]! > 0.1 ? value : hairs[at]! > 0.15 || beside[at]! > 0.75 ? 1 : 0,
   )
+  const free = (values: Values) => combine(values, all, (value, open) => (open ? 0 : value))
+  const place = parts.clothes.map(
+    (value, at) => 1 - Math.min(1, value + parts.allSkin[at]! + parts.face[at]! + parts.hair[at]! + parts.things[at]!),
+  )
+  const strands = soft(combine(strandsOn(head, free(parts.clothes)), strandsOn(head, free(place)), Math.max), 0.008)
   // Specks of cloth between locks would be left in the air.
   const near = soft(all, 0.05)
-  return all.map((value, at) => (near[at]! > 0.8 && parts.face[at]! < 0.1 ? 1 : value))
+  return all.map((value, at) =>
+    (near[at]! > 0.8 && parts.face[at]! + parts.things[at]! < 0.1) || (strands[at]! > 0.12 && down[at]! > -0.4)
+      ? 1
+      : value,
+  )
 }
 
 /** Neck and shoulders; a hand at the cheek is none of them. */
@@ -39,38 +82,28 @@ const leastClothes = 0.05
 /**
  * A collar between locks lies in their shade and passes for skin: the clothes would end beside it. It is what is dark below
  * the neck, down to the clothes or the end of the photo; the shade on a bare neck ends on lit skin.
- * `neckline` tells how far down skin can be seen.
  */
-export function withCollar(head: Head, person: Values): { head: Head; neckline: (across: number) => number } {
+export function withCollar(head: Head, person: Values): Head {
   const { picture, light, face, parts, across, down, chin } = head
   const { width, height } = picture
   const isNeck = (at: number) => Math.abs(across[at]!) < collar.out && down[at]! > chin && parts.hair[at]! < 0.15
   const neck = parts.allSkin.map((value, at) =>
     value > 0.9 && parts.face[at]! < 0.1 && isNeck(at) && down[at]! < chin + 0.25 ? 1 : 0,
   )
-  const open = () => Number.POSITIVE_INFINITY
   const least = face.size ** 2
   const seen = parts.clothes.reduce((sum, value) => sum + (value > 0.9 ? 1 : 0), 0)
-  if (seen < least * leastClothes || !neck.includes(1)) return { head, neckline: open }
+  if (seen < least * leastClothes || !neck.includes(1)) return head
   const darkest = statisticsOf(light, neck).mean * collar.light
   const found: number[] = []
-  const tops: number[] = []
   for (let x = 0; x < width; x++) {
     let at = (height - 1) * width + x
     while (at >= width && isNeck(at) && parts.clothes[at]! > 0.5) at -= width
     for (; at >= 0 && isNeck(at) && person[at]! > 0.5 && light[at]! < darkest; at -= width) found.push(at)
-    if (found.at(-1) === at + width) tops.push(at + width)
   }
-  if (found.length < least * collar.least) return { head, neckline: open }
+  if (found.length < least * collar.least) return head
   const [clothes, allSkin] = [parts.clothes.slice(), parts.allSkin.slice()]
   for (const at of found) [clothes[at], allSkin[at]] = [1, 0]
-  // Collars lie lowest in front and rise around the neck.
-  const lowest = tops.map((at) => down[at]!).sort((one, other) => one - other)[tops.length >> 1]!
-  const middle = tops.reduce((sum, at) => sum + across[at]!, 0) / tops.length
-  return {
-    head: { ...head, parts: { ...parts, clothes, allSkin } },
-    neckline: (beside) => lowest - 0.8 * (beside - middle) ** 2,
-  }
+  return { ...head, parts: { ...parts, clothes, allSkin } }
 }
 
 /** Thin locks on clothes are taken for nothing at all: what is neither cloth nor skin there and looks like the hair. */
@@ -117,9 +150,13 @@ export function withLostLocks({ picture, face: { size }, parts }: Head, person: 
   })
 }
 
+/** How much the light on clothes varies, in shares of their own. */
+const [plain, structured] = [0.22, 0.4]
+
 /** 1 for hair that a cut could take away, with its loose ends: a single hair that is left is continued as a thing of its own. */
 function hanging(head: Head): Values {
   const {
+    light,
     picture: { width, height },
     face: { size },
     parts,
@@ -127,21 +164,29 @@ function hanging(head: Head): Values {
     down,
     chin,
   } = head
-  const [near, wide, loose] = [0.025, 0.045, 0.085].map((reach) =>
+  const worn = blurred(parts.things, width, height, size * 0.01)
+  const { mean, spread } = statisticsOf(light, parts.clothes)
+  // Hair leaves its shade on clothes; but seams, pockets and lapels are worth more than a clean rim.
+  const shade = mix(0.085, 0.04, smoothStep(spread / (mean + 0.01), plain, structured))
+  const [near, wide, shaded] = [0.025, 0.045, shade].map((reach) =>
     blurred(parts.hair, width, height, size * reach),
   ) as [Values, Values, Values]
+  // Single strands show on a calm wall; of a room or of leaves no more than needed is worth losing.
+  const fine = combine(light, blurred(light, width, height, size * 0.02), (one, other) => Math.abs(one - other))
+  const rough = blurred(fine, width, height, size * 0.12).map((value) => smoothStep(value, 0.012, 0.03))
   return near.map((value, at) => {
     // Around ears hair stays: no cut moves it, and nothing else could be behind them.
     const free = down[at]! > chin - 0.1 ? 0 : mix(0.66, 0.22, smoothStep(down[at]!, 0.12, chin - 0.12))
-    if (down[at]! < -0.55 || Math.abs(across[at]!) < free) return 0
+    if (down[at]! < -0.55 || Math.abs(across[at]!) < free || worn[at]! > 0.1) return 0
     // A lock over the cheek hides what nobody can think up.
     if (parts.face[at]! > 0.5 && down[at]! < chin - 0.1) return 0
     const isEar = parts.allSkin[at]! > 0.5 && isBesideFace(head, at)
     if ((parts.face[at]! > 0.5 || isEar) && parts.hair[at]! < 0.5) return 0
-    // On clothes single hairs lie farther out than any mask shows; ears, neck and collar are worth keeping up to the hair.
     const isCollar = Math.abs(across[at]!) < 0.5 && down[at]! < chin + 0.35
-    if (parts.clothes[at]! > 0.7 && !isCollar && loose[at]! > 0.01) return 1
+    if (parts.clothes[at]! > 0.7 && !isCollar && shaded[at]! > 0.01) return 1
     const isBody = parts.allSkin[at]! > 0.6 || parts.clothes[at]! > 0.7
-    return (isBody && parts.hair[at]! < 0.15 ? value > 0.03 : value > 0.02 || wide[at]! > 0.02) ? 1 : 0
+    return (isBody && parts.hair[at]! < 0.15 ? value > 0.03 : value > 0.02 || wide[at]! > mix(0.004, 0.02, rough[at]!))
+      ? 1
+      : 0
   })
 }

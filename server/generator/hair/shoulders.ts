@@ -15,6 +15,8 @@ const neck: Place = { out: 0.33, below: 0.18 }
 const shoulder: Place = { out: 0.9, below: 0.5 }
 /** The line of a shoulder that the photo does not show at all falls by so much on its way out. */
 const slope = 0.3
+/** The foot of a neck lies so much higher than a round neckline. */
+const aboveNeckline = 0.1
 
 /** The column of the neck: a head leans on it, and the chin of a turned one stands beside it. */
 export const middleOf = (face: FaceStudy): number => {
@@ -35,10 +37,11 @@ export function bodyBehind(head: Head, hole: Values): Body {
   const { width, height } = picture
   const tops = shouldersSeen(head)
   const middle = Math.round(middleOf(face))
+  const long = neckIn(head, hole, tops)
   const outline = new Float32Array(width).fill(height)
   for (const [index, side] of [-1, 1].entries()) {
     // Shoulders are alike: what one side hides, the other may show.
-    const line = lineOver(tops[index]!.length ? tops[index]! : tops[1 - index]!)
+    const line = lineOver(tops[index]!.length ? tops[index]! : tops[1 - index]!, long)
     for (let x = middle; x >= 0 && x < width; x += side)
       outline[x] = face.chin.y + heightAt(Math.abs(x - middle) / face.size, line) * face.size
     for (const { out, below } of tops[index]!) {
@@ -77,23 +80,42 @@ function shouldersSeen({ picture: { width, height }, face, parts }: Head): [Plac
   const isSeen = (stuff: Values, at: number) => stuff[at]! * (1 - parts.hair[at]!) > 0.6
   const isCloth = (x: number, y: number) => isSeen(parts.clothes, y * width + x)
   const isBare = (x: number, y: number) => y > chin.y + 0.1 * size && isSeen(parts.allSkin, y * width + x)
-  // A hand at the cheek would pass for a bare shoulder.
+  // A hand at the cheek would pass for a bare shoulder; but arms are bare beside most tops.
   const topsBeside = (side: number) => {
-    const dressed = topsOf(side, isCloth)
-    return dressed.length ? dressed : topsOf(side, isBare)
+    const [dressed, bare] = [topsOf(side, isCloth), topsOf(side, isBare)]
+    const last = dressed.at(-1)?.out
+    return last === undefined ? bare : [...dressed, ...bare.filter(({ out, below }) => out > last && below > 0.25)]
   }
   return [topsBeside(-1), topsBeside(1)]
 }
 
-/** Whether each shoulder shows somewhere how high it is: one that hair hides wholly would be made up. */
+/** Whether a shoulder shows how high it is: the other one is like it, but two that hair hides wholly would be made up. */
 export const showsShoulders = (head: Head): boolean =>
-  shouldersSeen(head).every((side) => side.filter(({ below }) => below < 1).length > 0.09 * head.face.size)
+  shouldersSeen(head).some((side) => side.filter(({ below }) => below < 1).length > 0.09 * head.face.size)
+
+/**
+ * How far below the chin a neck ends whose foot hair hides: a little above the neckline, and high enough for shoulders that
+ * fall from there to where they are seen.
+ */
+function neckIn({ picture: { width, height }, face, parts }: Head, hole: Values, tops: [Place[], Place[]]): number {
+  const { size, chin } = face
+  const middle = Math.round(middleOf(face))
+  let neckline = Number.POSITIVE_INFINITY
+  for (let x = Math.round(middle - 0.1 * size); x < middle + 0.1 * size; x++)
+    for (let y = Math.round(chin.y + 0.05 * size); y < height; y++)
+      if (parts.clothes[y * width + x]! > 0.5 && !hole[y * width + x]) {
+        neckline = Math.min(neckline, (y - chin.y) / size)
+        break
+      }
+  const highest = tops.flat().map(({ out, below }) => below - 0.25 * (out - neck.out))
+  return clamp(Math.min(neckline - aboveNeckline, ...highest), neck.below, 0.6)
+}
 
 /** Shoulders are round: their line is the shortest way from the neck over all that is seen of them. */
-function lineOver(tops: Place[]): Place[] {
+function lineOver(tops: Place[], long: number): Place[] {
   // A collar that shows beside the neck tells how long that is.
   const collar = tops.find(({ out, below }) => out < 0.6 && below < 0.5)
-  const foot = { out: neck.out, below: collar ? clamp(collar.below - 0.04, neck.below, 0.28) : neck.below }
+  const foot = { out: neck.out, below: collar ? clamp(collar.below - 0.04, neck.below, 0.28) : long }
   // Where only an arm is seen, the shoulder above it is as usual.
   const isSeen = tops.some(({ below }) => below < shoulder.below + 0.25)
   const usual = isSeen ? [] : [{ ...shoulder, out: Math.max(shoulder.out, (tops[0]?.out ?? 0) - 0.2) }]
@@ -114,9 +136,13 @@ function heightAt(out: number, line: Place[]): number {
   if (next > 0) {
     const [one, other] = [line[next - 1]!, line[next]!]
     const way = (out - one.out) / (other.out - one.out + 1e-6)
-    // From the neck the line falls in a hollow.
-    const hollow = next === 1 ? Math.min(0.025, 0.05 * (other.out - one.out)) * 4 * way * (1 - way) ** 1.5 : 0
-    return mix(one.below, other.below, way) + hollow
+    if (next > 1) return mix(one.below, other.below, way)
+    // From the neck the line falls in a hollow, then it is round, and steep only where the arm begins.
+    const long = other.out - one.out
+    const hollow = Math.min(0.025, 0.05 * long) * 4 * way * (1 - way) ** 1.5
+    const steep = smoothStep((other.below - one.below) / (long + 1e-6), 0.35, 0.9) * smoothStep(long, 0.3, 0.6)
+    const curve = 0.1 * long * way ** 2 * (1 - way)
+    return mix(one.below, other.below, way ** (1 + 0.35 * steep)) + hollow - curve
   }
   const round = clamp((out - Math.max(last.out, shoulder.out)) / 0.25)
   return last.below + slope * Math.min(out - last.out, 0.25) + (round < 1 ? 0.5 * (1 - Math.sqrt(1 - round ** 2)) : 4)

@@ -1,8 +1,9 @@
 import { sessions } from '@server/generator/models/sessions'
 import { copyOf, type Picture, planesOf, toMask, toPixels, type Values } from '@server/generator/pixels/picture'
 import { GenerationError } from '@server/jobs/generator'
-import { filled } from '@/engine/vision/fill/fill'
+import { filled, filledBody } from '@/engine/vision/fill/fill'
 import { holeOf } from '@/engine/vision/fill/hole'
+import type { Pixels } from '@/platform/codec'
 
 /** What counts as marked: soft masks end in values that mean nothing. */
 const leastMark = 0.02
@@ -27,10 +28,19 @@ export interface Filling {
 }
 
 /** Fills the marked part as the rest of the picture goes on. */
-export async function filledIn(picture: Picture, mask: Values, wishes: Wishes = {}): Promise<Picture> {
+export const filledIn = async (picture: Picture, mask: Values, wishes: Wishes = {}): Promise<Picture> =>
+  (await filledHole(picture, holeFrom(mask), wishes)).picture
+
+/** Fills a part of somebody's body; `avoid` hides what must not go on there. */
+export async function bodyFilledIn(picture: Picture, mask: Values, avoid: Values): Promise<Picture> {
+  const hole = holeFrom(mask)
+  return laidIn(picture, hole, await filledBody(toPixels(picture), hole, sessions, toMask(avoid)))
+}
+
+function holeFrom(mask: Values): Uint8ClampedArray {
   const hole = new Uint8ClampedArray(mask.length)
   for (let at = 0; at < hole.length; at++) if (mask[at]! > leastMark) hole[at] = 255
-  return (await filledHole(picture, hole, wishes)).picture
+  return hole
 }
 
 /** Takes away what the mask shows as a whole, with its soft edge and its shadow. */
@@ -55,14 +65,18 @@ async function filledHole(
   hole: Uint8ClampedArray,
   { staying, avoid = staying, signal, isAside }: Wishes,
 ): Promise<Filling> {
-  const { data, doubt } = await filled(toPixels(picture), hole, sessions, {
+  const { doubt, ...filling } = await filled(toPixels(picture), hole, sessions, {
     hidden: avoid && toMask(avoid),
     breathe: async () => signal?.throwIfAborted(),
     isAside,
   })
-  // The rest keeps its finer steps.
+  return { picture: laidIn(picture, hole, filling), doubt }
+}
+
+/** The rest keeps its finer steps. */
+function laidIn(picture: Picture, hole: Uint8ClampedArray, { data }: Pixels): Picture {
   const result = copyOf(picture)
   for (const [channel, plane] of planesOf(result).entries())
     for (let at = 0; at < hole.length; at++) if (hole[at]) plane[at] = data[at * 4 + channel]! / 255
-  return { picture: result, doubt }
+  return result
 }

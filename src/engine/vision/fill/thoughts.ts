@@ -62,6 +62,14 @@ export async function thoughtOver({ colours, known, wanted }: Seen, ask: Ask): P
   return { colours: seen.colours, doubt }
 }
 
+/** Of two quick thoughts the one that looks more like the rest of the picture. */
+export async function likelierThought({ colours, known, wanted }: Seen, ask: Ask): Promise<Float32Array[]> {
+  const strangenessOf = strangenessIn(known, wanted)
+  const seen = { colours, known }
+  const [one, other] = [await ask(seen), await inMirror(seen, ask)]
+  return strangenessOf(other).mean < strangenessOf(one).mean ? other : one
+}
+
 function openAgain(strange: Float32Array, wanted: Uint8Array): Uint8Array {
   const inHole = strange.filter((value) => value > 0).sort()
   const least = Math.max(unnoticed, inHole[inHole.length >> 1] ?? 0)

@@ -18,6 +18,8 @@ export interface Cells {
 
 /** So much is seen for a hole, in shares of its own size. */
 const surroundings = 2
+/** The same where little but the hole itself has to be seen. */
+const closely = 1.3
 /** A view of less would only take more of them. */
 const leastSide = 512
 /** Of so many small holes each is seen as sharp as the photo is; of more, several are seen together. */
@@ -59,17 +61,28 @@ export function viewsOf(cells: Cells, width: number, height: number): View[] {
       other = one
     }
   }
-  return groups.map((group, index) => {
-    const box = boxes[index]!
-    const side = Math.round(sideOf(box))
-    const [wide, high] = [Math.min(side, width), Math.min(side, height)]
-    const start = (from: number, length: number, seen: number, whole: number) =>
-      Math.round(Math.max(0, Math.min(whole - seen, (from + length / 2) * cells.size - seen / 2)))
-    const own = new Uint8Array(cells.filled.length)
-    for (const cell of group) own[cell] = 1
-    const [x, y] = [start(box.x, box.width, wide, width), start(box.y, box.height, high, height)]
-    return { x, y, width: wide, height: high, cells: own }
-  })
+  return groups.map((group, index) => viewOn(group, sideOf(boxes[index]!), cells, width, height))
+}
+
+/** All holes in one go, seen as closely as that allows: two halves of a body are like each other. */
+export function closeView(cells: Cells, width: number, height: number): View | null {
+  const group = [...cells.filled.keys()].filter((cell) => cells.filled[cell])
+  if (!group.length) return null
+  const box = boxOf(group, cells.across)
+  const side = closely * Math.max(box.width, box.height) * cells.size
+  return viewOn(group, Math.max(leastSide, side), cells, width, height)
+}
+
+function viewOn(group: number[], length: number, cells: Cells, width: number, height: number): View {
+  const box = boxOf(group, cells.across)
+  const side = Math.round(length)
+  const [wide, high] = [Math.min(side, width), Math.min(side, height)]
+  const start = (from: number, length: number, seen: number, whole: number) =>
+    Math.round(Math.max(0, Math.min(whole - seen, (from + length / 2) * cells.size - seen / 2)))
+  const own = new Uint8Array(cells.filled.length)
+  for (const cell of group) own[cell] = 1
+  const [x, y] = [start(box.x, box.width, wide, width), start(box.y, box.height, high, height)]
+  return { x, y, width: wide, height: high, cells: own }
 }
 
 function partsOf(piece: number[], cells: Cells, least: number): number[][] {
