@@ -125,7 +125,7 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const likely = guess[2] > guess[0] * 0.9 && brightness(tone) < 0.68 ? brownEyes : guess
   const grey = Math.max(hair.grey, age > 55 || (!hasHair && !isPale) ? 0.8 : 0)
   const tones = grey > 0.3 ? null : twoTones(study, face, looks.hair, seen)
-  const black = hasHair && grey < 0.3 ? isBlack(looks.hairColour, looks.skinColour) : 0
+  const black = hasHair && grey < 0.3 ? isBlack(looks.hairColour, looks.skinColour, seen) : 0
   const blackened = (hair: Colour) => mixed(hair, scaled(hair, Math.min(1, 0.09 / (brightness(hair) + 0.01))), black)
   const straight = straightnessOf(study, face, looks.hair)
   const style = styleOf(study, face, looks, straight, isMan, brightness(likelyTone) < 0.42)

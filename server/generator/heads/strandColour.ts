@@ -78,9 +78,14 @@ export function twoTones(
   return [tone(-0.5), scaled(ends, Math.min(1, 0.58 / (brightness(ends) + 0.01)))]
 }
 
-/** Black hair mirrors the sky or the lamp, and is far less red than the skin in the same light; brown hair is not. */
-export const isBlack = (hair: Colour, skin: Colour): number =>
-  smoothStep((hair[0] * skin[1]) / (hair[1] * skin[0] + 0.01), 0.86, 0.78) * smoothStep(brightness(hair), 0.42, 0.34)
+/**
+ * Black hair mirrors the sky or the lamp, and is far less red than the skin in the same light. So is blond hair, but its
+ * strands are yellow.
+ */
+export const isBlack = (hair: Colour, skin: Colour, strands: Colour): number =>
+  smoothStep((hair[0] * skin[1]) / (hair[1] * skin[0] + 0.01), 0.86, 0.78) *
+  smoothStep(brightness(hair), 0.42, 0.34) *
+  Math.max(smoothStep(vividness(strands), 0.32, 0.22), smoothStep(brightness(strands), 0.3, 0.2))
 
 /** How surely hair is blond: neither dark, nor dyed red or blue. */
 export const isFair = (hair: Colour): number =>
