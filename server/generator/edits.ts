@@ -1,4 +1,5 @@
 import { changedFaces, colouredPart } from '@server/generator/byWords/appearance'
+import { bared } from '@server/generator/byWords/bared'
 import { Bench } from '@server/generator/byWords/bench'
 import { extrasIn } from '@server/generator/byWords/extras'
 import { changedPlace } from '@server/generator/byWords/place'
@@ -6,11 +7,14 @@ import { exchanged, removed } from '@server/generator/byWords/removed'
 import { retouched } from '@server/generator/byWords/retouched'
 import { moved } from '@server/generator/byWords/whoIsMeant'
 import { noFace } from '@server/generator/faces/chosen'
-import { headsIn, type Study, studied } from '@server/generator/faces/study'
+import { personOf } from '@server/generator/faces/knownPerson'
+import { headsIn, mainFace, type Study, studied } from '@server/generator/faces/study'
 import { swapped } from '@server/generator/faces/swap/swap'
+import { littleFigureOf } from '@server/generator/figures/littleFigure'
 import { subjectOf } from '@server/generator/found'
+import { asDrawnFilm } from '@server/generator/looks/drawnFilm'
 import { inOwnColours } from '@server/generator/looks/inOwnColours'
-import { looked } from '@server/generator/looks/looks'
+import { type Look, looked } from '@server/generator/looks/looks'
 import { inColourOfNature, natureIn } from '@server/generator/looks/nature'
 import { lightened } from '@server/generator/models/photos'
 import { changedThings } from '@server/generator/named'
@@ -127,6 +131,7 @@ const eachOnce = (words: string[]): string[] =>
 async function changed(bench: Bench, wish: Wish): Promise<boolean> {
   // "Add the text happy birthday" is about letters, not about a mood.
   if (wish.has(...orders.text)) return false
+  if (await bared(bench, wish)) return true
   // Teeth are no things that could be painted.
   if (await retouched(bench, wish)) return true
   const thing = thingAsked(wish.text)
@@ -197,8 +202,21 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   await put(tuned && front ? blended(tuned, bench.study.picture, front) : tuned)
   if (wish.has(...orders.clearer)) await put(await clearer(bench.study.picture, shop.watch))
   const look = wish.find(looks) ?? (/\b(?:make|turn|as)\b.*\btoys?$/.test(wish.text) ? 'toy' : undefined)
-  if (look && !done) await put(looked(bench.study.picture, look, seed, bench.study))
+  if (look && !done) done = await bench.put(await inLook(bench, look), look === 'toy')
   return done
+}
+
+/** From such a share of the photo's longer side on a face is somebody that the photo is of. */
+const leastSitter = 0.04
+
+async function inLook({ study, seed }: Bench, look: Look): Promise<Picture> {
+  const { picture } = study
+  if (look === 'anime') return asDrawnFilm(study, seed)
+  // A street from above turns into a toy town; somebody who stands before us turns into a toy.
+  const face = look === 'toy' ? mainFace(study) : undefined
+  return face && face.size > leastSitter * Math.max(picture.width, picture.height)
+    ? littleFigureOf(personOf(study, face), seed, seed % 12)
+    : looked(picture, look, seed, study)
 }
 
 function tunedByWords(picture: Picture, wish: Wish): Picture | null {

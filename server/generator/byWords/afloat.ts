@@ -6,7 +6,7 @@ import { copyOf, planesOf } from '@server/generator/pixels/picture'
 import { randomFrom } from '@server/generator/pixels/random'
 import { drawn } from '@server/generator/pixels/svg'
 import { blurred } from '@server/generator/pixels/values'
-import { noSky, skyOf, underSky } from '@server/generator/repair/sky'
+import { noSky, underSky } from '@server/generator/repair/sky'
 import { daylightOf } from '@server/generator/scenes/daylight'
 import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
@@ -17,8 +17,7 @@ const bow = ['#d8493a', '#ee8a3a', '#f4d85a', '#5fb86a', '#4a8fd8', '#6a5ac8'].m
 export async function underRainbow(bench: Bench): Promise<boolean> {
   const { picture, light } = bench.study
   const { width, height } = picture
-  const sky = await skyOf(bench.study)
-  if (!sky) throw noSky()
+  const sky = await bench.sky()
   const low = sky.findLastIndex((value) => value > 0.5) / width
   const [x, y, radius] = [width * 0.62, Math.max(low, height * 0.35) + width * 0.1, width * 0.55]
   const broad = width * 0.045
@@ -45,8 +44,7 @@ export async function underRainbow(bench: Bench): Promise<boolean> {
 export async function withBirds(bench: Bench): Promise<boolean> {
   const { picture } = bench.study
   const { width, height } = picture
-  const sky = await skyOf(bench.study)
-  if (!sky) throw noSky()
+  const sky = await bench.sky()
   const random = randomFrom(bench.seed)
   const wide = Math.max(width, height) / 46
   const isOpen = (x: number, y: number) =>
@@ -90,8 +88,7 @@ function burst(x: number, y: number, reach: number, colour: string, name: string
 export async function underFireworks(bench: Bench): Promise<boolean> {
   const { study, seed } = bench
   const { width, height } = study.picture
-  const sky = await skyOf(study)
-  if (!sky) throw noSky()
+  const sky = await bench.sky()
   const night = await underSky(study, sky, daylightOf('night', 'clear', 0.5), seed)
   const random = randomFrom(seed)
   const bursts: string[] = []

@@ -7,6 +7,7 @@ import { groupIn, type Somebody } from '@server/generator/models/people'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { luminanceOf } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
+import { noSky, skyOf } from '@server/generator/repair/sky'
 import { orders } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
 import type { Workshop } from '@server/generator/workshop'
@@ -35,6 +36,7 @@ export class Bench {
   /** Something that was named is not in the photo. */
   lacksThing = false
   #people: Promise<Somebody[]> | null = null
+  #sky: Promise<Values | null> | null = null
 
   constructor(study: Study, shop: Workshop, seed: number) {
     this.study = study
@@ -48,6 +50,7 @@ export class Bench {
     if (moved) {
       this.study = await studied(picture)
       this.#people = null
+      this.#sky = null
     } else this.study = { ...this.study, picture, light: luminanceOf(picture) }
     return true
   }
@@ -56,6 +59,14 @@ export class Bench {
   people(): Promise<Somebody[]> {
     this.#people ??= groupIn(this.study.picture).then(({ people }) => people)
     return this.#people
+  }
+
+  /** Where the open sky is, as the photo was when somebody asked first: a rainbow is no cloud. */
+  async sky(): Promise<Values> {
+    this.#sky ??= skyOf(this.study)
+    const sky = await this.#sky
+    if (!sky) throw noSky()
+    return sky
   }
 
   hair(wish: Wish): Promise<boolean> {

@@ -29,7 +29,8 @@ test.each([
   ['rainbow light on my face', 0],
   ['add a hot air balloon', 0],
   ['gib mir einen Cowboyhut', 1],
-  ['give me a top hat', 0],
+  ['give me a top hat', 1],
+  ['give him a sailor hat', 0],
   ['my eyes are red', 0],
   ['make my hat red', 0],
   ['cambia el color del sombrero a azul', 0],
@@ -61,6 +62,20 @@ test('new eyes change nothing but the eyes, and a crown sits above them', async 
   const crown = await changedRows('put a crown on my head')
   expect(crown.size).toBeGreaterThan(50)
   expect([...crown].filter((row) => row > lid)).toEqual([])
+})
+
+test('nothing is seen through a hat', async () => {
+  const picture = await openPicture(photo)
+  const face = (await headsIn(picture)).faces[0]!
+  const bench = new Bench(await studied(picture), { seed: 1, others: [] }, 1)
+  for (const extra of extrasIn('give her a yellow cowboy hat')) await extra.put(bench)
+  const { red, blue, width } = bench.study.picture
+  // Black hair and a grey wall were there.
+  for (const right of [-0.25, 0, 0.25]) {
+    const { x, y } = face.from(10, right, -0.28)
+    const at = Math.round(y) * width + Math.round(x)
+    expect([red[at]! > 0.5, red[at]! - blue[at]! > 0.2]).toEqual([true, true])
+  }
 })
 
 test('balloons float behind people, and leave their faces free', async () => {

@@ -1,7 +1,8 @@
 // What a sentence puts on people or into the air, such as a crown, blue eyes or balloons, in every language.
 import { underFireworks, underRainbow, withBalloons, withBirds } from '@server/generator/byWords/afloat'
 import type { Bench } from '@server/generator/byWords/bench'
-import { hatted } from '@server/generator/byWords/headwear'
+import { withBoat } from '@server/generator/byWords/boat'
+import { type Headwear, hatted } from '@server/generator/byWords/headwear'
 import { paintedOn } from '@server/generator/faces/knownPerson'
 import { phrasesOf } from '@server/generator/illustrated/phrases'
 import { nailsOn, noNails } from '@server/generator/nails/nails'
@@ -10,7 +11,6 @@ import { hex } from '@server/generator/pixels/colour'
 import { type Colour, planesOf } from '@server/generator/pixels/picture'
 import { withoutRedEyes } from '@server/generator/portraits/mended'
 import { wornThings } from '@server/generator/portraits/style'
-import type { Worn } from '@server/generator/portraits/worn'
 import { inEnglish } from '@server/generator/words/languages'
 import { clausesOf } from '@server/generator/words/meaning/meant'
 import { colours } from '@server/generator/words/vocabulary'
@@ -30,7 +30,7 @@ const taking =
   /\b(?:remove|delete|erase|without|no|off|away|rid|blur|hide|cut|take|replace|keep|bigger|smaller|brighter|less|too)\b/
 /** "Make my hat red" and "my eyes are red" are about what the photo shows. */
 const isThere =
-  /\b(?:is|are|colou?r of(?!.*\b(?:eyes?|nails?)\b)|(?:the|my|his|her|our|their|this|that|these|those) (?:\w+ )?(?:hat|cap|crown|tiara|wreath|headphone|rainbow|balloon|bird)s?)\b/
+  /\b(?:is|are|colou?r of(?!.*\b(?:eyes?|nails?)\b)|(?:the|my|his|her|our|their|this|that|these|those) (?:\w+ )?(?:hat|cap|crown|tiara|wreath|headphone|rainbow|balloon|bird|boat|ship|yacht|canoe)s?)\b/
 const bringing = /\b(?:put|add|give|place|set|wear(?:s|ing)?|get)\b/
 /** What a flash does to eyes; nobody else asks for less red in them. */
 const redEyes =
@@ -49,12 +49,14 @@ const irises: Readonly<Record<string, string>> = {
   hazel: '#8a6a3a',
 }
 
+const { sunglasses, cat, round, ...portraitHats } = wornThings
 /** Glasses have a tool of their own. */
-const hats = Object.fromEntries(
-  Object.entries(wornThings).filter(([thing]) => !['sunglasses', 'cat', 'round'].includes(thing)),
-) as Partial<typeof wornThings> as typeof wornThings
+const hats: Record<Headwear, string> = {
+  ...portraitHats,
+  ...{ straw: 'straw-hat sun-hat panama', top: 'top-hat', cap: 'baseball-cap', felt: 'fedora felt-hat' },
+}
 
-/** Drawings of what the wardrobe has, whatever a language calls it. A sombrero and a Mütze are hats like any other. */
+/** Drawings of what the wardrobe has, whatever a language calls it. */
 const drawn: Readonly<Record<string, string>> = {
   crown: 'crown',
   'santa-hat': 'santa hat',
@@ -62,19 +64,24 @@ const drawn: Readonly<Record<string, string>> = {
   'graduation-cap': 'graduation cap',
   headphone: 'headphones',
   'cowboy-hat': 'cowboy hat',
-  'top-hat': 'hat',
-  'billed-cap': 'hat',
+  'womans-hat': 'straw hat',
+  'billed-cap': 'cap',
   bird: 'bird',
 }
 const tiara = /^(?:tiar|diad|тиар|тіар|диад|діад|τιάρ|טיאר|ティアラ|티아라|टियार|เทียร)/i
-/** Whoever names no kind of hat gets a warm one. */
+/** A Mütze is a cap with a peak only in dictionaries, and "chapeau" any hat. */
+const woolly = /^(?:mütz|шапк|gorro|bonnet|czapk|muts|mössa|luen?$|huen?$|pipo|sapka|čepic|čiapk)/i
+const tall = /top|cylind|zylind|cilind|цилиндр|copa|haut/i
+/** A kind that nobody has drawn is no hat like any other. */
 const anyHat =
-  /(?<!\b(?:top|bowler|cowboy|straw|sun|party|birthday|chef|police|sailor|captain|baseball|hard|swimming|shower) )\b(?:hat|cap)s?\b/
+  /(?<!\b(?:bowler|party|birthday|chef|police|sailor|captain|hard|swimming|shower|bath|snow) )\b(hat|cap)s?\b/
 
 /** A clause in English, with things as the wardrobe calls them. */
 function inOurWords(clause: string): string {
   const words = phrasesOf(clause).map(({ english, noun, written, plural }) => {
     if (tiara.test(written)) return 'tiara'
+    if (noun?.name === 'top-hat') return tall.test(written) ? 'top hat' : plural ? 'hats' : 'hat'
+    if (woolly.test(written)) return 'beanie'
     const word = (noun && drawn[noun.name]) ?? english
     return plural && !word.endsWith('s') ? `${word}s` : word
   })
@@ -107,11 +114,12 @@ function extrasOf(clauses: readonly string[], prompt: string): Extra[] {
   return found
 }
 
-const headwear = /\b(?:hat|cap|crown|tiara|diadem|wreath|garland|headphone|headset|earphone|beanie|mortarboard|stetson)/
+const headwear =
+  /\b(?:hat|cap|crown|tiara|diadem|wreath|garland|headphone|headset|earphone|beanie|mortarboard|stetson|fedora|panama)/
 /** Who wants to be a king gets his crown. */
 const role =
   /\b(?:like|as|into|in|me|him|her|us)(?: an?)? (king|queen|princess|prince|wizard|witch|santa(?: claus)?|graduate|dj|cowboy|cowgirl|pirate)\b(?!.*\b(?:next|beside|behind|with|to)\b)/
-const hatOf: Readonly<Record<string, Worn>> = {
+const hatOf: Readonly<Record<string, Headwear>> = {
   ...{ king: 'crown', queen: 'crown', prince: 'crown', princess: 'tiara', wizard: 'wizard', witch: 'wizard' },
   ...{ santa: 'santa', 'santa claus': 'santa', graduate: 'graduate', dj: 'headphones' },
   ...{ cowboy: 'cowboy', cowgirl: 'cowboy', pirate: 'pirate' },
@@ -119,6 +127,10 @@ const hatOf: Readonly<Record<string, Worn>> = {
 /** In the sky, and neither light nor a colour of hair. */
 const rainbow =
   /(?<!\b(?:light|colou?r)(?: of)?(?: an?| the)? )\brainbow\b(?! (?:light|hair|colou?r|neon|flag|dress|shirt))/
+
+/** Nobody is put on a boat that floats far away. */
+const boat =
+  /(?<!\b(?:on|in|onto|into) (?:(?:an?|the|my) )?(?:\w+ )?)\b(?:(?:sail|row)?boat|sailing boat|yacht|ship|canoe)\b/
 
 /** What one clause asks for; `english` has the words of the wardrobe. */
 function askedIn(english: string): Extra['put'][] {
@@ -129,7 +141,8 @@ function askedIn(english: string): Extra['put'][] {
   }
   const puts: Extra['put'][] = []
   const [, somebody] = role.exec(english) ?? []
-  const worn = wish.find(hats) ?? (somebody ? hatOf[somebody] : isNew(anyHat) ? 'beanie' : undefined)
+  const plain = anyHat.exec(english)?.[1]
+  const worn = wish.find(hats) ?? (somebody ? hatOf[somebody] : plain === 'cap' ? 'cap' : plain && 'felt')
   // "Santa hats" are for everybody.
   const people = /\b(?:hats|caps|crowns|tiaras|wreaths|beanies)\b/.test(english)
     ? readWish(`${english} everybody`)
@@ -144,6 +157,7 @@ function askedIn(english: string): Extra['put'][] {
   if (isNew(rainbow)) puts.push(underRainbow)
   if (isNew(/\bfireworks?\b/)) puts.push(underFireworks)
   if (isNew(/(?<!air )\bballoons?\b/)) puts.push(withBalloons)
+  if (isNew(boat)) puts.push(withBoat)
   if (isNew(/\bbirds?\b(?!.*\b(?:shoulder|hand|head|arm)\b)/)) puts.push(withBirds)
   return puts
 }

@@ -1,13 +1,14 @@
 import type { Bench } from '@server/generator/byWords/bench'
 import { peopleMeant } from '@server/generator/byWords/whoIsMeant'
+import type { Study } from '@server/generator/faces/study'
 import { needSubject } from '@server/generator/found'
-import { inAutumn } from '@server/generator/looks/season'
 import { lightened } from '@server/generator/models/photos'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
 import { beforeWall, placedIn, softBehind } from '@server/generator/people/setting'
 import { blended } from '@server/generator/pixels/blend'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { merged } from '@server/generator/pixels/values'
+import { inAutumn } from '@server/generator/repair/autumn'
 import { inLightOf, noSky, withSky } from '@server/generator/repair/sky'
 import { inWinter } from '@server/generator/repair/winter'
 import type { Weather } from '@server/generator/scenes/daylight'
@@ -15,6 +16,7 @@ import { planScene, skyFor } from '@server/generator/scenes/scene'
 import { withWeather } from '@server/generator/scenes/weather'
 import { lights, orders, type Place, parts, places, times, weathers } from '@server/generator/words/vocabulary'
 import { readWish, type Wish } from '@server/generator/words/wish'
+import { GenerationError } from '@server/jobs/generator'
 import { smoothStep } from '@/platform/numbers'
 
 /** What a photo is of; "blur the people behind me" is also about others who are in it. */
@@ -67,6 +69,8 @@ function otherPlaceIn(wish: Wish, weather?: Weather, season?: 'winter' | 'autumn
   if (wish.has('mountain', 'landscape', 'background')) return named
   // "A night with stars" is seen from here.
   if (named === 'space' && wish.has('stars', 'starry') && (wish.find(times) || wish.has('sky'))) return undefined
+  // So is the moon, for whoever doesn't want to be on it.
+  if (named === 'moon' && !/\b(?:on|onto|to|at|over)(?: the)? moon\b/.test(wish.text)) return undefined
   // "Make it snow" wants flakes in this photo, not another place.
   const isWeather = named === 'snow' && (weather === 'snow' || season === 'winter') && !takenAway.test(wish.text)
   // A silk dress is no wish for a wall of silk.
@@ -77,6 +81,14 @@ function otherPlaceIn(wish: Wish, weather?: Weather, season?: 'winter' | 'autumn
   const isToy = named === 'studio' && wish.has('toy')
   return isWeather || isCloth || isLight || isToy ? undefined : named
 }
+
+/** Whether whoever is in the photo would come along as a whole: of some only the hair stands out. */
+const holdsFaces = (subject: Values, { picture: { width }, faces }: Study): boolean =>
+  faces.every(({ centre, size, at }) => {
+    const below = at(152)
+    const places = [centre, below, { x: below.x, y: below.y + size * 0.7 }]
+    return places.every(({ x, y }) => (subject[Math.round(y) * width + Math.round(x)] ?? 1) > 0.4)
+  })
 
 export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise<boolean> {
   const { study, seed } = bench
@@ -90,6 +102,7 @@ export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): 
   const isAway = place !== undefined && place !== 'clouds' && !isPlain
   if (isAway) {
     const subject = await needSubject(study.picture)
+    if (!holdsFaces(subject, study)) throw new GenerationError(422, 'nothing_found', 'People cannot be told from here.')
     const { picture, isMoved } =
       place === 'studio'
         ? { picture: beforeWall(study.picture, subject, studioGrey), isMoved: false }
@@ -106,14 +119,16 @@ export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): 
     const daylight = skyFor(wish)
     const outside = await withSky(study, daylight, seed)
     const isAboutSky = wish.has('aurora', 'stars', 'moon') || (wish.has('sky') && !wish.find(times))
-    if (!outside && isAboutSky) throw noSky()
+    // A night comes without its stars, too.
+    if (!outside && isAboutSky && !wish.has('night')) throw noSky()
+    if (!outside) wish.unmet('stars', 'moon')
     // Indoors an hour of the day is seen by its light alone.
     const isUnchanged = daylight.time === 'day' && daylight.weather === 'clear'
     done = await bench.put(outside ?? (isUnchanged ? null : inLightOf(study.picture, daylight, study.person)))
   }
   const isSnowing = weather === 'snow' && !done
-  if (season === 'autumn' && !isAway) done = (await bench.put(inAutumn(bench.study.picture, study.person))) || done
-  else if ((season || isSnowing) && !done) {
+  if (season === 'autumn' && !isAway) done = (await bench.put(await inAutumn(bench.study, seed))) || done
+  if ((season === 'winter' || isSnowing) && !done) {
     done = await bench.put(await inWinter(study, seed))
     // On tomatoes and in a room no winter comes.
     if (!done && season === 'winter') throw noSky()

@@ -64,6 +64,8 @@ import { clamp, mix, smoothStep } from '@/platform/numbers'
 /** How far a picture of a person reaches from the middle of the face, in shares of its size, and how large it gets. */
 const frames = {
   bust: { beside: 1.8, above: 1.6, below: 2.5, faceSize: 420 },
+  /** The head with room for a hat. */
+  hat: { beside: 2.1, above: 2.2, below: 2, faceSize: 360 },
   /** A bust with all of the hair. */
   mane: { beside: 2.1, above: 2, below: 3.5, faceSize: 310 },
   /** With the longest hair, and clothes. */
@@ -286,7 +288,7 @@ export async function personIn(photo: string | Picture, point?: Point, frame: Fr
 
 /**
  * Makes a look on one person's part of the photo and puts it back; all that does not change keeps the photo's own detail.
- * Where others were changed before, `onto` is the photo as it has become.
+ * Where others were changed before, `onto` is the photo as it has become; `most` is told to `laidBack`.
  */
 export async function closeUp<Made extends Edited>(
   photo: Picture,
@@ -294,10 +296,11 @@ export async function closeUp<Made extends Edited>(
   frame: Frame,
   make: (person: KnownPerson) => Promise<Made>,
   onto = photo,
+  most?: number,
 ): Promise<Made> {
   const { person, box } = await placedPerson(photo, point, frame)
   const made = await make(person)
-  return { ...made, picture: laidBack(onto, box, person.study.picture, person.face, made.picture, 0.12, made.inPlace) }
+  return { ...made, picture: laidBack(onto, box, person.study.picture, person.face, made.picture, most, made.inPlace) }
 }
 
 /** A head cut out of its photo in all its detail, for the editor's own tools; `onto` is the photo as it has become. */
@@ -406,6 +409,9 @@ async function closeStudy(photo: Picture, { centre, size }: FaceStudy, frame: Fr
     chosen: faces.indexOf(face),
   }
 }
+
+/** For what takes the place of hair: single dark strands of the old one would stay as a small change. */
+export const nothingStays = 0.015
 
 /**
  * What changed, on the photo: the more a place changed, the less of its old detail may stay, and none from `most` on. What

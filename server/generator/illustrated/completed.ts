@@ -1,4 +1,5 @@
 // What a sentence means without saying it, once all of its words are read.
+import { chocolate, inscribed } from '@server/generator/illustrated/cake'
 import { broughtByDeeds } from '@server/generator/illustrated/deeds'
 import { drawings } from '@server/generator/illustrated/drawings'
 import { nouns as english } from '@server/generator/illustrated/nouns'
@@ -6,9 +7,10 @@ import { type Asked, isAnimal, type Noun, plants, type Reading } from '@server/g
 import { clothes, type Relation } from '@server/generator/illustrated/sceneWords'
 import { pick, randomFrom, seedOf } from '@server/generator/pixels/random'
 
-export function complete({ asked: result, middle }: Reading): void {
+export function complete({ asked: result, middle, phrases }: Reading): void {
   const { words } = result
   result.nouns = wholeCake(dependentsLast(result.nouns), words)
+  inscribed(result, phrases)
   companionsAboard(result.nouns, words)
   for (const bring of broughtByDeeds) bring(result)
   ownersFirst(result)
@@ -60,11 +62,11 @@ function wholeCake(nouns: Noun[], words: readonly string[]): Noun[] {
   // "Seven candles on a cake" begins with them.
   if (candle && nouns.indexOf(candle) < nouns.indexOf(cake)) cake.relation = candle.relation
   if (words.includes('chocolate')) {
-    cake.colour ??= '#8a5a3f'
+    cake.colour ??= chocolate
     cake.candles ??= 0
   }
   const isPart = ({ name, relation }: Noun) =>
-    (relation === 'of' && name === 'chocolate-bar') || (relation === 'on' && name === 'plate')
+    (/^(of|with|and)$/.test(relation) && name === 'chocolate-bar') || (relation === 'on' && name === 'plate')
   return nouns.filter((noun) => noun !== candle && !isPart(noun))
 }
 

@@ -243,6 +243,25 @@ it('counts candles on the cake, and everybody who is named', () => {
   expect(drawn('a family having dinner at the table')).toHaveLength(1)
 })
 
+it('writes on a cake for whom it is, and invites nobody else', () => {
+  const cakeFor = (text: string) => {
+    const [cake, ...others] = asked(text).nouns
+    return [cake?.inscription?.name, cake?.inscription?.age, others.length]
+  }
+  expect(cakeFor('a birthday cake with strawberries for my grandson Tim who turns 7')).toEqual(['Tim', 7, 0])
+  expect(cakeFor('Ein Geburtstagskuchen für meine Oma Gerda, sie wird 80')).toEqual(['Gerda', 80, 0])
+  expect(cakeFor('a boy with a birthday cake')).toEqual([undefined, undefined, 1])
+})
+
+it('sails ships behind whoever is on the beach', async () => {
+  const size = { width: 200, height: 200 }
+  const { layers } = await illustrated('a dog on the beach with a ship behind it', size)
+  const actors = layers.map(({ body }) => body.match(/url\(#actor\)/g)?.length ?? 0)
+  expect(actors).toEqual([0, 1, 0])
+  const alone = await illustrated('a dog on the beach', size)
+  expect(layers[0]!.body.length).toBeGreaterThan(alone.layers[0]!.body.length + 500)
+})
+
 it('leaves room for a school behind a fire engine', async () => {
   const size = 200
   const picture = await illustrated('a fire engine in front of our school', { width: size, height: size })

@@ -101,19 +101,29 @@ export function into(vessel: Sprite, rim: number, content: string, again: string
 
 /** Several of a thing look out of what holds them. */
 export function filled(holder: Actor, thing: Noun, vessel: Noun, stage: Stage): void {
-  const one = () => spriteOf({ ...thing, many: 1 }, stage)
+  // Fruit is an apple, a banana and grapes.
+  const members = groups[thing.name]?.filter((member) => typeof member === 'string')
+  const one = (index = 0) =>
+    spriteOf({ ...thing, name: members?.[(index + 1) % members.length] ?? thing.name, many: 1 }, stage)
   const { width, height } = one()
   const isFlower = /rose|tulip|flower|daisy|hyacinth|bouquet/.test(thing.name)
+  const isBunch = thing.name === 'bouquet'
   const size = isFlower
-    ? (holder.height * 0.62) / height
+    ? (holder.height * (isBunch ? 0.95 : 0.62)) / height
     : Math.min((holder.width * 0.44) / width, (holder.height * 0.7) / height)
   const rim = hulls[holder.name]! * holder.height
   const spread = (isFlower && holder.name === 'amphora' ? 0.13 : 0.2) * holder.width
   // One kitten is one; of food and flowers there is always more.
-  const places = thing.many > 2 || !isCreature(thing.name) ? [-1, 1, 0] : thing.many === 2 ? [-1, 1] : [0]
+  const places = isBunch
+    ? [0]
+    : thing.many > 2 || !isCreature(thing.name)
+      ? [-1, 1, 0]
+      : thing.many === 2
+        ? [-1, 1]
+        : [0]
   const some = places.map((index) => {
     const turn = isFlower ? index * 14 : 0
-    return `<g transform="translate(${index * spread} ${-rim + height * size * (isFlower ? 0.28 : 0.4 + Math.abs(index) * -0.08)}) rotate(${turn}) scale(${size})">${one().svg}</g>`
+    return `<g transform="translate(${index * spread} ${-rim + height * size * (isFlower ? 0.28 : 0.4 + Math.abs(index) * -0.08)}) rotate(${turn}) scale(${size})">${one(index).svg}</g>`
   })
   const again = spriteOf(vessel, stage)
   // Nobody's feet show below a shallow boat.

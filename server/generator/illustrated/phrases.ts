@@ -181,12 +181,16 @@ function dictionaryOf(code: string): Dictionary {
 
 /** Languages that write "kitchen table" as one word. */
 const compounds = /^(de|nl|da|no|sv|fi|hu)$/
+/** So long a word at the end of another one is hardly there by chance. */
+const surelyHead = 5
 /** "Küchentisch" is a table, whatever its beginning means: the last part says what it is. */
-function headOf(word: string, { meanings }: Dictionary) {
+function headOf(word: string, { meanings }: Dictionary, isThing: boolean) {
   for (let at = 3; at <= word.length - 4; at++) {
     const head = meanings.get(word.slice(at))
     if (!head || !(head.noun || places.has(head.english))) continue
     const first = word.slice(0, at)
+    // Of "Holztisch" nobody has to know the wood.
+    if (isThing && head.noun && first.length > 3 && word.length - at >= surelyHead) return head
     if ([first, first.replace(/(s|e|n|en|er|es)$/, ''), `${first}e`].some((one) => one.length > 2 && meanings.has(one)))
       return head
   }
@@ -198,7 +202,10 @@ function meaningOf(written: string, dictionary: Dictionary) {
   const word = foldedFor(code)(written)
   const whole = meanings.get(word)
   if (whole || unspaced || exceptions.has(word)) return whole
-  const head = compounds.test(code) && !word.includes(' ') ? headOf(word, dictionary) : undefined
+  const head =
+    compounds.test(code) && !word.includes(' ')
+      ? headOf(word, dictionary, code === 'de' && /^\p{Lu}/u.test(written))
+      : undefined
   if (head) return head
   for (const form of new Set([word, beginnings ? word.replace(beginnings, '') : word])) {
     for (let length = form.length; length > 0; length--) {

@@ -220,6 +220,8 @@ function readPlace(reading: Reading, phrase: Phrase): boolean {
   const { asked: result, next } = reading
   // On a barn's roof nobody is in the yard.
   if (wayTo(reading) === 'on the roof of' && nounOf(phrase)) return false
+  // That of the place is green: a red sofa is a thing of its own.
+  if (next.colour && /^(sofa|couch)$/.test(phrase.english)) return false
   const place =
     next.relation === 'in' ? (interiors[phrase.english] ?? places.get(phrase.english)) : places.get(phrase.english)
   const leadsThere = next.relation === 'in' || next.relation === 'on' || ways.test(wayTo(reading))

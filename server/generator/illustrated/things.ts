@@ -184,6 +184,8 @@ export function add(reading: Reading, named: Named, { english: word, written, pl
   if (isBright) noun.name = /^(boy|man|old-man)$/.test(last?.name ?? '') ? 'billed-cap' : 'womans-hat'
   // A fish lives in a glass, not in a soup bowl.
   if (noun.name === 'bowl-with-spoon' && next.relation === 'in' && /fish$/.test(last?.name ?? '')) noun.name = 'jar'
+  // A red fox is as red as foxes are.
+  if (/^(fox|chipmunk|orangutan)$/.test(noun.name) && next.colour === colours.red) next = { ...next, colour: undefined }
   // Footballs are black and white.
   if (noun.name === 'soccer-ball' && next.colour) noun.name = 'ball'
   const shade = next.colour === colours.black ? 'dark' : next.colour === colours.white ? 'light' : undefined

@@ -188,11 +188,14 @@ const looks: Record<Look, (subject: Subject) => Picture> = {
     // to foot; where nobody knows who is there, the strip is wider.
     const [from, to] = person ? [0.14, 0.38] : [0.26, 0.5]
     const free = person?.map((value) => 1 - value)
+    // The ground under somebody's feet is as far away as they are.
+    const foot = person ? person.findLastIndex((value) => value > 0.6) / person.length : 0
+    const middle = foot > 0.2 && foot < 0.97 ? foot : 0.52
     const around = free && blurred(free, width, height, spread)
     return mapPlanes(bright, (plane) => {
       const far = blurred(free ? product(plane, free) : plane, width, height, spread)
       for (let y = 0; y < height; y++) {
-        const share = smoothStep(Math.abs(y / height - 0.52), from, to)
+        const share = smoothStep(Math.abs(y / height - middle), from, to)
         for (let at = y * width; at < (y + 1) * width; at++) {
           const soft = around ? far[at]! / Math.max(0.02, around[at]!) : far[at]!
           far[at] = plane[at]! + (soft - plane[at]!) * (free ? free[at]! * share : share)

@@ -3,15 +3,26 @@ import type { Study } from '@server/generator/faces/study'
 import { smallCopy } from '@server/generator/found'
 import { greeneryIn } from '@server/generator/looks/season'
 import { cutOutOf, objectMasks } from '@server/generator/models/photos'
+import { whereaboutsOf } from '@server/generator/models/whereabouts'
 import { stamp } from '@server/generator/pixels/blend'
 import { graded, mixed } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, combine, luminanceOf, product, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import {
+  blurred,
+  combine,
+  luminanceOf,
+  product,
+  reducedValues,
+  statisticsOf,
+  stretchedValues,
+} from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import { paintSky } from '@server/generator/scenes/sky'
 import { GenerationError } from '@server/jobs/generator'
 import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
+
+const warmest = -0.04
 
 /** Where the open sky is, from 0 to 1; `null` when the picture shows none. */
 export async function skyOf(study: Study): Promise<Values | null> {
@@ -28,7 +39,12 @@ export async function skyOf(study: Study): Promise<Values | null> {
     if (person[y * small.width + x]! < 0.2 && sky[y * small.width + x]! < 0.5)
       await grow(x, y, (region) => isAir(small, region, person))
   }
-  if (!isSky(small, sky, person) && !isOverLand(small, sky, person)) return null
+  const isKnown = isSky(small, sky, person)
+  if (!isKnown && !isOverLand(small, sky, person) && !isClouded(small, sky, person)) return null
+  // A bright wall is warm, and so are few skies but those of an evening.
+  const looks = looksOf(small, sky, person)
+  const isSure = isKnown && (looks.blue > warmest || isEvening(looks))
+  if (!isSure && (await whereaboutsOf(study.picture, study.person)) === 'inside') return null
   // A trunk, an arm or a wire parts the sky: what has its colour on the other side belongs to it.
   for (let tries = 0; tries < 3; tries++) {
     const alike = alikeTo(small, sky, 0.28)
@@ -120,6 +136,22 @@ function isOverLand(picture: Picture, region: Values, person: Values): boolean {
   return sumOf(product(greeneryIn(picture, person, 0), rest)) > sumOf(rest) * 0.15
 }
 
+/** Grey clouds over a dark land: no wall is that soft and that uneven at once. */
+function isClouded(picture: Picture, region: Values, person: Values): boolean {
+  const { top, bottom, land, texture, light, others } = looksOf(picture, region, person)
+  if (top < 0.9 || bottom > 0.02 || land < 0.9 || texture > 0.004 || light < Math.max(0.4, others * 1.2)) return false
+  const { width, height } = picture
+  const size = Math.max(width, height)
+  const all = luminanceOf(picture)
+  const [fine, broad] = [blurred(all, width, height, size / 90), blurred(all, width, height, size / 14)]
+  const inner = blurred(region, width, height, size / 20).map((value) => (value > 0.97 ? 1 : 0))
+  const { spread } = statisticsOf(
+    combine(fine, broad, (one, other) => one - other),
+    inner,
+  )
+  return spread > 0.012 && spread < 0.09
+}
+
 /** From the horizon upwards an evening sky goes through many colours; a wall has one. */
 const isEvening = ({ texture, top, bottom, land, colours }: ReturnType<typeof looksOf>): boolean =>
   texture < 0.006 && top > 0.75 && bottom < 0.05 && land > 0.8 && colours > 0.1
@@ -190,7 +222,7 @@ const groundLights: Record<Daylight['time'], { lit: Colour; shade: Colour; satur
   dawn: { lit: [1.08, 0.8, 0.66], shade: [0.6, 0.56, 0.68], saturation: 0.95 },
   sunset: { lit: [1.16, 0.7, 0.34], shade: [0.56, 0.4, 0.36], saturation: 0.95 },
   dusk: { lit: [0.34, 0.32, 0.48], shade: [0.15, 0.16, 0.28], saturation: 0.75 },
-  night: { lit: [0.17, 0.235, 0.39], shade: [0.05, 0.08, 0.17], saturation: 0.5 },
+  night: { lit: [0.13, 0.215, 0.42], shade: [0.035, 0.07, 0.18], saturation: 0.3 },
 }
 /** Under clouds there is neither sun nor shade. */
 const overcast: Partial<Record<Daylight['weather'], number>> = {
@@ -205,6 +237,15 @@ const overcast: Partial<Record<Daylight['weather'], number>> = {
 export async function withSky(study: Study, daylight: Daylight, seed: number): Promise<Picture | null> {
   const mask = await skyOf(study)
   return mask && underSky(study, mask, daylight, seed)
+}
+
+/** No border of the photo cuts through the moon. */
+function withWholeMoon(daylight: Daylight, { width, focal, horizon }: Record<'width' | 'focal' | 'horizon', number>) {
+  const border = focal * 0.1
+  const aside = Math.atan((width / 2 - border) / focal)
+  const sunSide = clamp(daylight.sunSide, -aside, aside)
+  const highest = Math.atan((Math.max(border, horizon - border) * Math.cos(sunSide)) / focal)
+  return { ...daylight, sunSide, sunHeight: Math.min(daylight.sunHeight, highest) }
 }
 
 /** The same where it is known already where the sky is. */
@@ -222,12 +263,8 @@ export async function underSky(study: Study, mask: Values, daylight: Daylight, s
   const ground = mask.map((value) => 1 - value)
   const land = inLightOf(await cutOutOf(picture, ground, reach), daylight, person)
   const sky = emptyPicture(width, height)
-  paintSky(
-    sky,
-    { width, height, focal: Math.max(width, height) * 0.8, horizon: Math.max(height * 0.35, horizon * 1.03) },
-    daylight,
-    seed,
-  )
+  const view = { width, height, focal: Math.max(width, height) * 0.8, horizon: Math.max(height * 0.35, horizon * 1.03) }
+  paintSky(sky, view, daylight.time === 'night' ? withWholeMoon(daylight, view) : daylight, seed)
   stamp(sky, land, 0, 0)
   return sky
 }
@@ -240,21 +277,39 @@ export function inLightOf(land: Picture, daylight: Daylight, person: Values): Pi
   const light = luminanceOf(land)
   const calm = blurred(light, land.width, land.height, Math.max(land.width, land.height) / 250)
   const result = graded(land, { saturation: dull ? saturation * 0.85 : saturation })
-  const lamp = daylight.time === 'night' ? lampOver(person, land.width, land.height) : null
+  const isNight = daylight.time === 'night'
+  const lamp = isNight ? lampOver(person, land.width, land.height) : null
+  const own = planesOf(land)
+  // Between trees a bright sky shines through, which is as dark as the rest by night.
+  const open = isNight ? skylightIn(land, light, person) : null
   for (const [index, plane] of planesOf(result).entries()) {
     const [high, low] = [sunny![index]! ** (1 / 2.2), shady![index]! ** (1 / 2.2)]
     for (let at = 0; at < plane.length; at++) {
       const reached = lamp ? mix(darkness, warmth[index]!, lamp[at]!) : 1
       const factor = mix(low, high, smoothStep(calm[at]!, 0.12, 0.6)) * reached
       // People are what the photo is of: the new light only touches them.
-      plane[at] = clamp(plane[at]! * mix(factor, Math.sqrt(factor), person[at]!))
+      const seen = isNight ? mix(plane[at]!, own[index]![at]!, 0.6 * person[at]!) : plane[at]!
+      const value = clamp(seen * mix(factor, Math.sqrt(factor), person[at]!))
+      const most = mix(1, nightSky[index]!, open?.[at] ?? 0)
+      plane[at] = value > most ? most + (value - most) * 0.15 : value
     }
   }
   return result
 }
 
+const nightSky: Colour = [0.07, 0.1, 0.185]
+
+/** What is bright and has no colour in the upper half of a photo. */
+function skylightIn({ width, height, red, blue }: Picture, light: Values, person: Values): Values {
+  const open = light.map((value, at) => {
+    const tint = Math.abs(red[at]! - blue[at]!) / (value + 0.05)
+    return smoothStep(value, 0.55, 0.75) * smoothStep(tint, 0.4, 0.2) * smoothStep(at / light.length, 0.55, 0.4)
+  })
+  return combine(blurred(open, width, height, Math.max(width, height) / 500), person, (value, own) => value * (1 - own))
+}
+
 /** What a street lamp sends to those below it, and what it leaves of the rest. */
-const [darkness, warmth] = [0.4, [1.2, 1.06, 0.9] as const]
+const [darkness, warmth] = [0.42, [1.2, 1.08, 0.95] as const]
 
 /** Nobody is photographed in full darkness: around people the light of a lamp falls off in all directions. */
 function lampOver(person: Values, width: number, height: number): Values | null {

@@ -1,22 +1,16 @@
 import type { Study } from '@server/generator/faces/study'
-import { smallCopy, subjectOf } from '@server/generator/found'
+import { subjectOf } from '@server/generator/found'
 import { greeneryIn, leastGreenery } from '@server/generator/looks/season'
-import { objectMasks } from '@server/generator/models/photos'
-import { blended } from '@server/generator/pixels/blend'
+import { cutOutOf } from '@server/generator/models/photos'
+import { whereaboutsOf } from '@server/generator/models/whereabouts'
+import { blended, over } from '@server/generator/pixels/blend'
 import { graded } from '@server/generator/pixels/colour'
 import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
-import {
-  blurred,
-  combine,
-  luminanceOf,
-  merged,
-  product,
-  reducedValues,
-  stretchedValues,
-} from '@server/generator/pixels/values'
+import { blurred, combine, luminanceOf, merged, product, statisticsOf } from '@server/generator/pixels/values'
+import { horizonOf, landBelow } from '@server/generator/repair/ground'
 import { skyOf, underSky } from '@server/generator/repair/sky'
-import { daylightOf } from '@server/generator/scenes/daylight'
+import { type Daylight, daylightOf } from '@server/generator/scenes/daylight'
 import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** In the shade snow is blue. */
@@ -25,13 +19,22 @@ const [lit, shaded] = [
   [0.6, 0.69, 0.82],
 ] as const
 
+/** One calm light grey. */
+const winterDay: Daylight = {
+  ...daylightOf('day', 'snow', Math.PI),
+  ...{ zenith: [0.77, 0.8, 0.85], middle: [0.83, 0.855, 0.89], horizon: [0.89, 0.905, 0.925] },
+  ...{ sun: [0.34, 0.35, 0.36], clouds: 0 },
+}
+
 /**
- * The photo in deep winter: snow lies on the ground, on grass and on all that ends against the sky, below heavy clouds.
- * What the photo is of stays as it is. `null` where there is nothing that it could lie on.
+ * The photo in deep winter: snow lies white and even on the ground, on twigs and along roofs; all
+ * else is cooler and a little darker, below one grey cloud. What the photo is of stays as it is. `null` where there is nothing that it
+ * could lie on.
  */
 export async function inWinter(study: Study, seed: number): Promise<Picture | null> {
   const { picture } = study
   const { width, height } = picture
+  const size = Math.max(width, height)
   const subject = await subjectOf(picture)
   // No snow lies on whoever walks about in it, be it a cow.
   const isPlant =
@@ -39,58 +42,116 @@ export async function inWinter(study: Study, seed: number): Promise<Picture | nu
     sumOf(greeneryIn(picture, study.person, 0).map((value, at) => value * subject[at]!)) > sumOf(subject) / 2
   const person = subject && !isPlant ? merged(study.person, subject) : study.person
   const sky = await skyOf(study)
-  // Grass before an animal's legs, and its green on the fur's edge, belong to the ground.
-  const blades = greeneryIn(picture, study.person, 0.02)
-  const earth = merged(earthIn(picture, person), blades)
+  const leaves = greeneryIn(picture, study.person, 0.02)
+  const earth = earthIn(picture, person)
   // In a wood no sky may be seen, but it is outdoors as well.
-  const isOutside = sky !== null || sumOf(product(greeneryIn(picture, person, 0), earth)) > earth.length * leastGreenery
+  const place = await whereaboutsOf(picture, study.person)
+  const isOutside =
+    sky !== null ||
+    place === 'outside' ||
+    place === 'by water' ||
+    (place === 'unknown' && sumOf(product(greeneryIn(picture, person, 0), earth)) > person.length * leastGreenery)
   if (!isOutside) return null
-  const inner = blurred(person, width, height, Math.max(width, height) / 350)
-  const flat = await groundOf(picture, person, 0.4, blades)
-  // It goes on up to the shoes of those who stand on it.
-  const beside = blurred(flat, width, height, Math.max(width, height) / 100)
-  const ground = flat.map((value, at) =>
-    Math.max(value, smoothStep(beside[at]!, 0.15, 0.4) * smoothStep(inner[at]!, 0.55, 0.3)),
-  )
-  const tops = sky && topsBelow(sky, person, width, height, seed)
-  // Of leaves from close by nothing would be left: they only get hoar frost.
-  const isNear = !sky && sumOf(ground) < ground.length * 0.06
-  const cover = earth.map((value, at) => Math.max(value, ground[at]!, tops?.[at] ?? 0) * (isNear ? 0.4 : 1))
-  if (sumOf(cover) < cover.length * leastGreenery) return null
-  const cold = sky ? await underSky(study, sky, daylightOf('day', 'snow', 0.3), seed) : picture
+  const inner = blurred(person, width, height, size / 350)
   const light = luminanceOf(picture)
-  const around = blurred(light, width, height, Math.max(width, height) / 50)
-  const usual = sumOf(combine(light, cover, (value, share) => value * share)) / sumOf(cover)
-  // On a black outline against the sun nothing is seen of it.
-  const seen = smoothStep(usual, 0.04, 0.12)
+  const flat = await landBelow(picture, person, {
+    // Where nobody stands, what is brown can be water as well.
+    earthy: study.faces.length ? merged(earth, greeneryIn(picture, person, -0.4)) : earth,
+    horizon: horizonOf(study, width),
+    paths: place !== 'outside' ? 0 : study.faces.length ? 1 : sky ? 0.75 * statisticsOf(light, sky).mean : 0,
+  })
+  // It goes on up to the shoes of those who stand on it, and to the grass before an animal's legs.
+  const beside = blurred(flat, width, height, size / 100)
+  const ground = flat.map((value, at) =>
+    Math.max(value, smoothStep(beside[at]!, 0.15, 0.4) * Math.max(smoothStep(inner[at]!, 0.55, 0.3), leaves[at]!)),
+  )
+  const others = merged(ground, person, ...(sky ? [sky] : []))
+  const growing = combine(merged(leaves, earth), others, (value, other) => value * (1 - other))
+  const tops = sky && ledgesBelow(sky, merged(person, leaves), width, height)
+  // Between houses it is the sky and the cold that tell of winter.
+  if (!sky && sumOf(ground) + sumOf(growing) < ground.length * leastGreenery) return null
+  const cold = sky ? await underSky(study, sky, winterDay, seed) : picture
   // Under clouds all colours are quiet, but for what the photo is of.
-  const result = blended(graded(cold, { saturation: 0.42 }), graded(cold, { saturation: 0.8 }), person)
+  const result = blended(graded(cold, { saturation: 0.5 }), graded(cold, { saturation: 0.85 }), person)
   const planes = planesOf(result)
-  // Around people a rim of the old lawn would stay.
-  const rim = greeneryIn(picture, new Float32Array(person.length), 0.02)
-  for (let at = 0; at < cover.length; at++) {
-    const old = rim[at]! * smoothStep(inner[at]!, 0.995, 0.85)
+  const rim = greeneryIn(picture, new Float32Array(person.length), -0.1)
+  const caught = snowOnTwigs(light, growing, width, height, study.faces.length ? 1.02 : 0.7)
+  const snow = evenSnow(light, ground, person, width, height, seed)
+  for (let at = 0; at < light.length; at++) {
+    // No leaf is green or yellow any more.
+    const old = rim[at]! * smoothStep(inner[at]!, 0.995, 0.85) * 0.9
     if (old > 0.01) for (const plane of planes) plane[at] = mix(plane[at]!, light[at]!, old)
-    if (cover[at]! < 0.01) continue
-    // It lies on what the light falls on: between leaves and below ledges it stays dark, on flat ground hardly anywhere.
-    const [least, most] = [mix(0.4, -0.6, ground[at]!), mix(1.05, 0.3, ground[at]!)]
-    const share = cover[at]! * seen * smoothStep(light[at]! / (around[at]! + 0.03), least, most)
-    // Snow evens out what lies below, but keeps its forms; a shadow stays one.
-    const detail = (light[at]! - around[at]!) * mix(1.1, 0.3, ground[at]!)
-    const form = clamp(0.86 + detail + (around[at]! - usual) * 0.7, 0.25, 1.04)
-    for (const [index, plane] of planes.entries())
-      plane[at] = mix(
-        // The air between is full of snow: nothing is black.
-        mix(plane[at]!, shaded[index]!, cover[at]! * seen * 0.22),
-        Math.min(1, mix(shaded[index]!, lit[index]!, form)),
-        share * 0.94,
-      )
+    const ledge = tops?.[at] ?? 0
+    for (const [index, plane] of planes.entries()) {
+      const white = (form: number) => Math.min(1, mix(shaded[index]!, lit[index]!, form))
+      let value = plane[at]!
+      // Trees and bushes are cold and dark; snow lies where light falls on them.
+      if (growing[at]! > 0.01)
+        value = mix(mix(value, light[at]! * shaded[index]! * 1.1, 0.7 * growing[at]!), white(0.9), caught[at]!)
+      if (ledge > 0.01) value = mix(value, white(0.8), ledge * 0.9)
+      if (ground[at]! > 0.01) value = mix(value, white(snow[at]!), ground[at]!)
+      plane[at] = value
+    }
   }
-  return result
+  // Around people nothing of the old lawn's colour stays.
+  const cut = await cutOutOf(picture, person, size / 160)
+  const own = graded(cut, { saturation: 0.85 })
+  return over(result, { ...own, alpha: cut.alpha!.map((value) => value * smoothStep(value, 0.02, 0.3)) })
+}
+
+/** Snow evens out what lies below it: only broad shadows stay, soft drifts, and the shade at somebody's feet. */
+function evenSnow(light: Values, ground: Values, person: Values, width: number, height: number, seed: number): Values {
+  const size = Math.max(width, height)
+  const near = (values: Values, spread: number) => blurred(values, width, height, size * spread)
+  const seen = product(light, ground)
+  const cover = near(ground, 0.03)
+  const broad = near(seen, 0.03).map((value, at) => value / (cover[at]! + 1e-3))
+  const usual = sumOf(seen) / (sumOf(ground) + 1e-6)
+  const beside = near(person, 0.014)
+  const foot = person.findLastIndex((value) => value > 0.6) / width
+  const noise = noiseFrom(seed)
+  const first = ground.findIndex((value) => value > 0.5) / width
+  return ground.map((value, at) => {
+    if (value < 0.01) return 0
+    const [x, y] = [at % width, Math.floor(at / width)]
+    // Drifts get smaller with the distance, and flatter; one side of each lies in the light.
+    const deep = 0.1 + (y - first) / Math.max(1, height - first)
+    const [u, v] = [x / (size * 0.13 * deep), y / (size * 0.04 * deep) + 7]
+    const drift = layered(noise, u, v, 4) - layered(noise, u + 0.28, v + 0.2, 4)
+    const fine = noise(x / (size * 0.0014), y / (size * 0.0011)) - 0.5
+    const shade = clamp(broad[at]! / (usual + 0.02), 0.35, 1.25)
+    // Whoever stands in it keeps the light away from there.
+    const standing =
+      smoothStep(y, foot - height * 0.05, foot - height * 0.01) * smoothStep(y, foot + height * 0.05, foot)
+    const touched = smoothStep(beside[at]!, 0.01, 0.35) * standing
+    return clamp(0.88 + (shade - 1) * 0.6 + drift * 0.55 + fine * 0.05 - touched * 0.75, 0.08, 1.02)
+  })
+}
+
+/**
+ * How much snow lies on each place of what grows: on the lighter twigs and stones, which look up. `least` is how light they
+ * are beside the others; in a wide land nearly all is covered.
+ */
+function snowOnTwigs(light: Values, growing: Values, width: number, height: number, least: number): Values {
+  const size = Math.max(width, height)
+  const share = blurred(growing, width, height, size / 25)
+  const around = blurred(product(light, growing), width, height, size / 25)
+  // Out of focus no twig is seen, only light between the leaves.
+  const fine = blurred(light, width, height, size / 700)
+  const sharp = blurred(
+    combine(light, fine, (one, other) => Math.abs(one - other)),
+    width,
+    height,
+    size / 60,
+  ).map((value) => smoothStep(value, 0.006, 0.02))
+  return light.map((value, at) => {
+    const usual = around[at]! / (share[at]! + 0.02) + 0.03
+    return mix(0.3, 0.9, sharp[at]!) * growing[at]! * smoothStep(value / usual, least, least + 0.48)
+  })
 }
 
 /** Grass, leaves, soil and rock, from green to brown. Bricks are redder, and panes that mirror them paler. */
-function earthIn({ width, height, red, green, blue }: Picture, person: Values): Values {
+export function earthIn({ width, height, red, green, blue }: Picture, person: Values): Values {
   const [r, g, b] = [red, green, blue].map((plane) => blurred(plane, width, height, Math.max(width, height) / 500)) as [
     Values,
     Values,
@@ -104,55 +165,33 @@ function earthIn({ width, height, red, green, blue }: Picture, person: Values): 
   })
 }
 
-/**
- * The ground in front: what lies flat along the lower edge, be it a street, a yard or a field. A lawn, as `grass` shows
- * it, may reach higher up than a street: no wall is green.
- */
-export async function groundOf(picture: Picture, person: Values, highest = 0.4, grass?: Values): Promise<Values> {
-  const small = await smallCopy(picture)
-  const { width, height } = small
-  const people = reducedValues(person, picture.width, picture.height, width, height)
-  const ground = new Float32Array(people.length)
-  const green = grass && reducedValues(grass, picture.width, picture.height, width, height)
-  const isLawn = (region: Values) => green !== undefined && sumOf(product(green, region)) > sumOf(region) * 0.4
-  for (const across of [0.5, 0.12, 0.88]) {
-    const [x, y] = [Math.round(width * across), Math.round(height * 0.97)]
-    if (people[y * width + x]! > 0.2 || ground[y * width + x]! > 0.5) continue
-    const [region] = await objectMasks(small, [{ x, y, inside: true }])
-    if (region && isFlat(region, width, height, isLawn(region) ? highestLawn : highest))
-      for (let at = 0; at < ground.length; at++) ground[at] = Math.max(ground[at]!, region[at]! * (1 - people[at]!))
-  }
-  return stretchedValues(ground, width, height, picture.width, picture.height)
-}
-
-const highestLawn = 0.7
-
-/** Ground reaches far to the sides and not far up; a wall, a car or a bush does not. */
-function isFlat(region: Values, width: number, height: number, highest: number): boolean {
-  let [lowest, columns] = [0, 0]
-  for (let x = 0; x < width; x++) {
-    let top = height
-    for (let y = height - 1; y >= 0 && region[y * width + x]! > 0.5; y--) top = y
-    if (top < height) columns++
-    lowest += height - top
-  }
-  return columns > width * 0.4 && lowest / Math.max(1, columns) < height * highest
-}
-
-/** Roofs, walls and branches carry snow where the sky is right above them. */
-function topsBelow(sky: Values, person: Values, width: number, height: number, seed: number): Values {
-  const noise = noiseFrom(seed)
-  const tops = new Float32Array(sky.length)
+/** Roofs carry snow where they end straight against the sky; what grows there has its own. */
+function ledgesBelow(sky: Values, others: Values, width: number, height: number): Values {
   const size = Math.max(width, height)
-  for (let x = 0; x < width; x++) {
-    let since = size
-    for (let y = 1; y < height; y++) {
-      const at = y * width + x
-      if (sky[at]! > 0.5) since = 0
-      else since++
-      const deep = (size / 90) * (0.35 + layered(noise, (x / size) * 40, (y / size) * 8, 3))
-      if (since && since < deep * 1.3) tops[at] = smoothStep(since / deep, 1.25, 0.8) * (1 - person[at]!)
-    }
+  const tops = new Float32Array(sky.length)
+  // The last row of sky in each column.
+  const edge = Float32Array.from({ length: width }, (_, x) => {
+    for (let y = height - 1; y > 0; y--) if (sky[y * width + x]! > 0.5) return y
+    return 0
+  })
+  const [reach, deep] = [Math.max(3, Math.round(size / 60)), size / 60]
+  const straight = new Uint8Array(width)
+  for (let x = reach; x < width - reach; x++) {
+    const [left, right] = [edge[x - reach]!, edge[x + reach]!]
+    const slope = Math.abs(left - right) / (2 * reach)
+    // A mountain's rim is rough, and the horizon is level.
+    if (!edge[x] || slope < 0.25 || slope > 1.2) continue
+    const strays = (by: number) => Math.abs(edge[x + by]! - mix(left, right, (by + reach) / (2 * reach)))
+    const isStraight = Array.from({ length: 2 * reach + 1 }, (_, at) => strays(at - reach)).every(
+      (value) => value < 1 + size / 900,
+    )
+    if (isStraight) straight.fill(1, x - reach, x + reach + 1)
   }
-  return blurred(tops, width, height, size / 900)
+  for (let x = 0; x < width; x++) {
+    if (!straight[x]) continue
+    const foot = edge[x]!
+    for (let y = foot; y < Math.min(height, foot + deep); y++)
+      tops[y * width + x] = smoothStep((y - foot) / deep, 1, 0.6) * (1 - others[y * width + x]!)
+  }
+  return blurred(tops, width, height, size / 700)
 }

@@ -102,7 +102,8 @@ export function planScene(wish: Wish, variant = 0, usual?: TimeOfDay): ScenePlan
 export function skyFor(wish: Wish): Daylight {
   const [colour] = wish.colours
   const isWarm = colour !== undefined && colour[0] > colour[2] * 1.15 && colour[0] > colour[1] * 1.15
-  const isDark = colour !== undefined && Math.max(...colour) < 0.4
+  const isStarry = wish.has('star', 'stars', 'starry', 'moon')
+  const isDark = isStarry || (colour !== undefined && Math.max(...colour) < 0.4)
   return planScene(wish, 0, isDark ? 'night' : isWarm ? 'sunset' : 'day').daylight
 }
 

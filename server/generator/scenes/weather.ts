@@ -14,12 +14,12 @@ export function withWeather(picture: Picture, weather: Weather, seed: number, se
   const unit = Math.max(width, height) / 1000
   const planes = planesOf(result)
   if (weather === 'snow') {
-    for (let flake = 0; flake < 900; flake++) {
+    for (let flake = 0; flake < 1200; flake++) {
       const near = random() ** 3
       const fall = (60 + near * 260) * unit
       const sway = Math.sin(seconds * (0.8 + random()) + random() * 6) * 14 * unit * (0.4 + near)
       const [x, y] = [random() * width + sway, (random() * (height + 80) + seconds * fall) % (height + 80)]
-      addGlow(result, x, y - 40, (0.7 + near * 2.4) * unit, [0.97, 0.98, 1], 0.85 - near * 0.45)
+      addGlow(result, x, y - 40, (0.6 + near * 1.5) * unit, [0.97, 0.98, 1], 0.85 - near * 0.45)
     }
   } else if (weather === 'rain' || weather === 'storm') {
     if (weather === 'storm') strike(result, seed, seconds)

@@ -346,7 +346,7 @@ export const fillers = new Set(
   standing sitting walking running flying floating sailing driving riding wearing holding playing sitting lying dancing slowly gently calm quiet peaceful
   art artwork artistic aesthetic masterpiece trending effect filter let them they he she him not no do does dont
   would should will shall must might may need like love want wish gonna wanna i'd i'm let us get got take took go going
-  what how if too also still even again rather quite pretty little lot bit much many less something anything somehow thank thanks hi hello hey ok okay pls plz thx lol haha omg kindly
+  what how if too also still lots plenty tons bunch youth childhood memory memories even again rather quite pretty little lot bit much many less something anything somehow thank thanks hi hello hey ok okay pls plz thx lol haha omg kindly
   photos pictures images pic pics photographs years
   over cozy cosy warm drinking eating reading sleeping during above below between next top bottom left right front back side inside outside middle center centre distance distant far away`.split(
     /\s+/,

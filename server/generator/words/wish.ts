@@ -144,6 +144,23 @@ const leftAlone =
 const beforeDeed =
   /[.;:!?\n]+|(?:,|\band\b|\bthen\b|\bbut\b)+(?=\s*(?:(?:and|then|also|please) )*(?:make|turn|change|remove|delete|erase|add|put|give|replace|move|blur|brighten|darken|sharpen|colou?r|paint|place|set|light|enhance|restore|let|dress|swap|take|keep)\b)/gi
 
+const moons: readonly (readonly [RegExp, string])[] = [
+  // A night has its moon already.
+  [
+    /(\b(?:night|stars?|starry)\b[^.!?\n]*?),? (?:and|with|&) (?:an?|the) (?:(?:full|big|bright|huge|giant|large) )*moon\b/gi,
+    '$1',
+  ],
+  // Nobody is taken there who only wants to see it.
+  [
+    /\b(?:add|put|draw|want|with) (?:an?|the) (?:(?:full|big|bright|huge|giant|large) )*moon(?: (?:in|into|on|to) (?:the|my) sky)?\b/gi,
+    'make the sky moonlit',
+  ],
+]
+
+/** The moon belongs to the night that is wished for, and is no wish of its own. */
+export const withItsMoon = (prompt: string): string =>
+  moons.reduce((text, [saying, wish]) => text.replace(saying, wish), prompt)
+
 /** What somebody complains about is not what they want, and some wishes are sayings. */
 const sayings: readonly (readonly [RegExp, string])[] = [
   [
@@ -167,11 +184,6 @@ const sayings: readonly (readonly [RegExp, string])[] = [
   [/\b(?:too|less|not so) cold\b/gi, 'warmer'],
   [/\bcolou?rs? (?:to )?pop\b/gi, 'colourful'],
   [/\bold[ -]fashioned\b/gi, 'vintage'],
-  // Nobody is taken there who only wants to see it.
-  [
-    /\b(?:add|put|draw|want|with) (?:an?|the) (?:(?:full|big|bright) )*moon(?: (?:in|into|on|to) (?:the|my) sky)?\b/gi,
-    'make the sky moonlit',
-  ],
   [
     /\b(?:looks? (?:like|as)|like) (?:(?:an?|my|your|his|her|our) )?(?:(?:own|old|real) )*(?:grand(?:ma|pa|mother|father|mum|mom|dad)|grann?y|nana?|grandad)\b/gi,
     'older',
@@ -185,7 +197,7 @@ const sayings: readonly (readonly [RegExp, string])[] = [
 
 /** A wish for several changes in its parts, in English: "make the hair blonde and remove the beard" are two. */
 export function partsOfWish(prompt: string): string[] {
-  return sayings
+  return [...moons, ...sayings]
     .reduce((text, [saying, wish]) => text.replace(saying, wish), inEnglish(prompt))
     .replace(leftAlone, '')
     .split(beforeDeed)

@@ -215,7 +215,7 @@ export const ca: Language = {
     picture: 'foto imatge fotografia',
     add: 'afegeix afegir',
     replace: 'substitueix reemplaça',
-    make: 'fes feu',
+    make: 'fes feu transforma',
     change: 'canvia canviar',
     put: 'posa posa-m posa-li',
     give: 'dona-m',

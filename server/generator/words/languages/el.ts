@@ -82,7 +82,7 @@ export const el: Language = {
     hill: 'λόφ',
     field: 'χωράφ',
     village: 'χωριό χωριά',
-    garden: 'κήπ',
+    garden: 'κήπ πάρκο',
     park: 'πάρκ',
     landscape: 'τοπί',
     forest: 'δάσος δάσ δάσους',

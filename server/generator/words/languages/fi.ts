@@ -80,7 +80,7 @@ export const fi: Language = {
     hill: 'kukkula mäki mäe',
     field: 'pelto pello',
     village: 'kylä',
-    garden: 'puutarha',
+    garden: 'puutarha puiston',
     park: 'puisto',
     landscape: 'maisema',
     forest: 'metsä mets',

@@ -215,7 +215,7 @@ export const hr: Language = {
     picture: 'slik fotografij slic fotk',
     add: 'dodaj dodati',
     replace: 'zamijeni',
-    make: 'napravi napravite učini',
+    make: 'napravi napravite učini pretvori',
     change: 'promijeni promijenite promijeniti',
     put: 'stavi stavite',
     give: 'daj dajte',

@@ -83,7 +83,7 @@ export const hu: Language = {
     hill: 'domb',
     field: 'mező szántó',
     village: 'falu falv',
-    garden: 'kert',
+    garden: 'kert parkot',
     park: 'park',
     landscape: 'táj',
     forest: 'erdő erde',

@@ -217,7 +217,7 @@ export const nl: Language = {
     picture: 'foto foto-s plaatje afbeelding',
     add: 'toevoegen voeg-toe voeg',
     replace: 'vervang vervangen',
-    make: 'maak',
+    make: 'maak tover',
     change: 'verander veranderen wijzig',
     put: 'zet leg doe',
     give: 'geef',

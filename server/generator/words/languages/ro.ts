@@ -217,7 +217,7 @@ export const ro: Language = {
     picture: 'poz fotografi imagin poză',
     add: 'adaugă pune-mi',
     replace: 'înlocuiește',
-    make: 'fă faceți fă-mă fă-mi fă-i fă-o',
+    make: 'fă faceți fă-mă fă-mi fă-i fă-o transformă',
     change: 'schimbă',
     put: 'pune',
     give: 'dă-mi',

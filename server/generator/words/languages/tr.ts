@@ -74,7 +74,7 @@ export const tr: Language = {
     waterfall: 'şelale',
     hill: 'tepe',
     village: 'köy',
-    garden: 'bahçe',
+    garden: 'bahçe park parkı',
     landscape: 'manzara',
     forest: 'orman',
     desert: 'çöl',

@@ -82,3 +82,8 @@ it('takes neither noise nor a thing away where another word stands', () => {
   for (const wish of ['remove the wires', 'remove the man with the guitar', 'remove the glasses', 'remove the hat'])
     expect(told(wish)).toEqual([wish])
 })
+
+it('takes nobody to the moon that was only to shine', () => {
+  expect(told('make it night with stars and a big moon')).toEqual(['make it night with stars'])
+  expect(told('add a huge moon')).toEqual(['make the sky moonlit'])
+})

@@ -5,7 +5,7 @@ import { isFamiliar, type Meant, meantBy } from '@server/generator/words/meaning
 import { thingAsked, toldInEnglish } from '@server/generator/words/meaning/things'
 import { isEnglish } from '@server/generator/words/spelling'
 import * as vocabulary from '@server/generator/words/vocabulary'
-import { partsOfWish, readWish, withWhomItMeans } from '@server/generator/words/wish'
+import { partsOfWish, readWish, withItsMoon, withWhomItMeans } from '@server/generator/words/wish'
 
 interface Part {
   /** What is to be done, in the words that the painter knows. */
@@ -30,7 +30,7 @@ const sureAgainstLists = 0.75
 export function askedFor(prompt: string): Asked {
   const parts: Part[] = []
   const missing: string[] = []
-  for (const wish of meantBy(withWhomItMeans(prompt))) {
+  for (const wish of meantBy(withWhomItMeans(withItsMoon(prompt)))) {
     const found = partsOf(wish)
     if (found) parts.push(...found)
     else missing.push(wish.written)
