@@ -1,34 +1,23 @@
 // Puts a hat, a crown or headphones onto people in their own photo.
 import type { Bench } from '@server/generator/byWords/bench'
-import { crown, type Made, tiara } from '@server/generator/byWords/worn/crowns'
-import { wreath } from '@server/generator/byWords/worn/flowers'
-import { type HatName, hat } from '@server/generator/byWords/worn/hats'
-import { type HeadFit, headFitOf, type Ring, ringOn } from '@server/generator/byWords/worn/headFit'
-import { headphones } from '@server/generator/byWords/worn/headphones'
-import { surroundingsOf } from '@server/generator/byWords/worn/materials'
-import { skull } from '@server/generator/characters/skull'
 import { closeUp, type KnownPerson, nothingStays } from '@server/generator/faces/knownPerson'
 import { softnessOf } from '@server/generator/faces/softness'
+import { type Headwear, placed } from '@server/generator/headwear/headwear'
+import { laidOver } from '@server/generator/headwear/shown'
 import { exposureOf } from '@server/generator/people/folds'
 import { greyOf } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { grain } from '@server/generator/pixels/random'
-import { blurred, combine, luminanceOf } from '@server/generator/pixels/values'
+import { blurred, combine } from '@server/generator/pixels/values'
 import type { SceneLight } from '@server/generator/portraits/light'
-import { toHead, toPhoto } from '@server/generator/portraits/pose'
 import type { Sitter } from '@server/generator/portraits/sitter'
 import { meanInside } from '@server/generator/portraits/strokes'
-import { keepsOwn, laidOver, shotBeside } from '@server/generator/portraits/worn'
-import { blend, hex } from '@server/generator/render/colour'
-import { moved } from '@server/generator/render/mesh'
-import { minus, plus, type Vec } from '@server/generator/render/vector'
+import { keepsOwn } from '@server/generator/portraits/worn'
 import { isGrey } from '@server/generator/repair/colourise'
 import { filledIn } from '@server/generator/repair/inpaint'
 import type { Wish } from '@server/generator/words/wish'
 import { GenerationError } from '@server/jobs/generator'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
-
-export type Headwear = HatName | 'crown' | 'tiara' | 'wreath' | 'headphones'
 
 /** `colour` as a style sheet has it; without one each thing has its own. */
 export const hatted = (bench: Bench, wish: Wish, worn: Headwear, colour?: string): Promise<boolean> =>
@@ -39,37 +28,16 @@ export const hatted = (bench: Bench, wish: Wish, worn: Headwear, colour?: string
     return picture
   })
 
-/** Something made for this head; a hat hides the hair that would stand above its brim. */
-interface Fitted extends Made {
-  covers?: boolean
-  /** What it rests on, where hair can lie over it. */
-  ring?: Ring
-  /** Where the skull under the hair is, for what lies on top of it. */
-  hairAt?: (place: Vec) => Vec
-}
-
 /** Somebody in their own photo, with something on their head. */
 export async function under(person: KnownPerson, worn: Headwear, colour?: string): Promise<Picture> {
   const { picture, light, person: everybody } = person.study
   const { width, height } = picture
   const sitter = await person.cutOut()
   if (keepsOwn('crown', sitter)) throw new GenerationError(422, 'hidden_hair', 'There is a hat on this head already.')
-  const fit = headFitOf(sitter.picture, sitter.face)
   const lamps = lampsIn(light, everybody, sitter)
-  const { front, back, ring, covers, hairAt } = await fitted(worn, fit, picture, colour)
-  const lists = [front, back].map((list) => list.map((mesh) => moved(mesh, (place) => toPhoto(fit.pose, place), true)))
-  const view = { up: 8, span: covers ? 46 : 38 }
-  const seen = (skullAt?: (place: Vec) => Vec) =>
-    shotBeside(picture, sitter.face, fit.pose, lists, view, lamps, skullAt)
+  const onHead = { ...sitter, picture: { ...picture, alpha: sitter.picture.alpha } }
+  const { shot, left, top, cover, alpha, scale } = await placed(onHead, worn, lamps, picture, colour)
   const before = sitter.picture.alpha!
-  const tight = seen(hairAt)
-  // No drawn skull is as large as the hair everywhere: where nobody is seen, all of a hat is.
-  const { shot, left, top, covered } = covers ? seen(() => skull.centre) : tight
-  const near = tight.covered[0]!
-  const far = covered[covers ? 0 : 1]!
-  const over = ring && !covers && ring.beyond > sinksFrom ? hairOver(picture, sitter, fit, ring) : null
-  const alpha = covers && ring ? withoutHairAbove(before, near, width, fit, ring) : before
-  const cover = near.map((value, at) => Math.min(1, value * (1 - (over?.[at] ?? 0)) + far[at]! * (1 - alpha[at]!)))
   // Single hairs stand off what was cut out.
   const gone = blurred(
     combine(before, alpha, (one, other) => one - other),
@@ -87,7 +55,7 @@ export async function under(person: KnownPerson, worn: Headwear, colour?: string
     blurred(plane, shot.width, shot.height, soft).map((value, at) => value + noise[at]! * rough),
   )
   const edge = blurred(cover, width, height, soft)
-  const dressed = planesOf(laidOver({ ...picture, alpha }, taken, left, top, edge, fit.pose.scale, lamps))
+  const dressed = planesOf(laidOver({ ...picture, alpha }, taken, left, top, edge, scale, lamps))
   const grounds = planesOf(behind)
   const result = copyOf(picture)
   for (const [index, plane] of planesOf(result).entries())
@@ -97,89 +65,6 @@ export async function under(person: KnownPerson, worn: Headwear, colour?: string
       plane[at] = mix(ground, dressed[index]![at]!, Math.max(edge[at]!, alpha[at]!))
     }
   return result
-}
-
-async function fitted(worn: Headwear, fit: HeadFit, picture: Picture, colour?: string): Promise<Fitted> {
-  const own = colour ? hex(colour) : undefined
-  const around = surroundingsOf(picture)
-  const white = hex('#f6f4f0')
-  switch (worn) {
-    case 'crown': {
-      const ring = ringOn(fit, 10, 0)
-      return { ...crown(ring, own ? blend(own, white, 0.2) : hex('#ffcf74'), hex('#b5122e'), around), ring }
-    }
-    case 'tiara': {
-      const ring = ringOn(fit, 9.8, 1)
-      return { ...tiara(ring, own ? blend(own, white, 0.4) : white, hex('#4f8fe0'), around), ring }
-    }
-    case 'wreath': {
-      const ring = ringOn(fit, 9.2, 1.4)
-      return { ...wreath(ring, own ?? hex('#d9566b')), ring }
-    }
-    case 'headphones':
-      // Hair hides what of the band lies behind it, but no ear cup.
-      return { ...headphones(fit, own ?? hex('#e9e6e0'), around), hairAt: grownSkull(0.92, fit.top - 0.2) }
-    default: {
-      const ring = ringOn(fit, 8.4, 0.8, pressed)
-      const [left, right] = fit.sides(5)
-      const hairAt = grownSkull(
-        clamp((left + right) / 2 / skull.radii[0], 0.92, 1.25),
-        skull.centre[1] + skull.radii[1],
-      )
-      return { front: await hat(worn, fit, ring, own), back: [], ring, covers: true, hairAt }
-    }
-  }
-}
-
-/** A skull with its hair, which hides what is behind it: so much wider, and up to a height. */
-function grownSkull(wide: number, top: number): (place: Vec) => Vec {
-  const { centre, radii } = skull
-  const tall = (top - centre[1]) / radii[1]
-  return (place) => {
-    const [x, y, z] = minus(place, centre)
-    return plus(centre, [x * wide, y * tall, z])
-  }
-}
-
-/** Under a hat hair lies closer than it did. */
-const pressed = 0.95
-
-/** Hair that stands out so many centimetres beyond a ring lies over its sides. */
-const sinksFrom = 0.7
-
-/** How much of each pixel hair covers of a ring that it lies over: lock by lock, the lighter ones first. */
-function hairOver({ width, height }: Picture, { picture, hair, face }: Sitter, { pose }: HeadFit, ring: Ring): Values {
-  const light = luminanceOf(picture)
-  const broad = blurred(light, width, height, face.size * 0.03)
-  const fine = blurred(light, width, height, face.size * 0.004)
-  const corner = toHead(pose, 0, 0)
-  const [right, down] = [minus(toHead(pose, 1, 0), corner), minus(toHead(pose, 0, 1), corner)]
-  return hair.map((value, at) => {
-    if (value < 0.1) return 0
-    const [x, y] = [at % width, Math.floor(at / width)]
-    const aside = Math.abs(corner[0] + right[0] * x + down[0] * y - ring.middle) / ring.wide
-    const lock = clamp((fine[at]! - broad[at]!) / (broad[at]! + 0.05), -0.5, 0.5)
-    return value * smoothStep(smoothStep(aside, 0.7, 1.02) + lock * 0.6, 0.35, 0.65)
-  })
-}
-
-/** What is left of a person under a hat: hair beside it ends at the brim. */
-function withoutHairAbove(alpha: Values, hat: Values, width: number, { pose }: HeadFit, ring: Ring): Values {
-  const height = alpha.length / width
-  /** The last row of the hat in each column: what lies under it is seen. */
-  const edge = new Float32Array(width).fill(height)
-  for (let x = 0; x < width; x++)
-    for (let y = height - 1; y >= 0 && edge[x] === height; y--) if (hat[y * width + x]! > 0.5) edge[x] = y
-  // The way from a pixel to the head's own centimetres is the same everywhere.
-  const corner = toHead(pose, 0, 0)
-  const [right, down] = [minus(toHead(pose, 1, 0), corner), minus(toHead(pose, 0, 1), corner)]
-  return alpha.map((value, at) => {
-    const [x, y] = [at % width, Math.floor(at / width)]
-    const beside = Math.max(0, Math.abs(corner[0] + right[0] * x + down[0] * y - ring.middle) - ring.wide)
-    const high = corner[1] + right[1] * x + down[1] * y
-    // Pressed down under the hat, it falls away to the sides.
-    return y > edge[x]! ? value : value * (1 - smoothStep(high + beside * 0.45, 7.8, 9))
-  })
 }
 
 /** The spread of a photo's grain, where it shows nothing else. */

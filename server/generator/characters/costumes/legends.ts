@@ -17,7 +17,7 @@ import { solid } from '@server/generator/characters/surfaces'
 import { css, hex, scaled } from '@server/generator/render/colour'
 import { ball, type Mesh, type Spot, sheet, tube } from '@server/generator/render/mesh'
 import { times, type Vec } from '@server/generator/render/vector'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { mix, smoothStep } from '@/platform/numbers'
 
 /** A cape of ermine over the shoulders and a chain on it, above a robe of velvet. */
 const court =
@@ -299,18 +299,3 @@ export const legends = {
     }
   },
 } satisfies Record<string, Tailor>
-
-/** A soft hat with a rim of fur and a bobble. */
-export const santaHat = (colour: ReturnType<typeof hex>): Mesh[] => {
-  const white = fur(hex('#f1ece4'))
-  return [
-    cone(colour, 15, 0.9, 1.02),
-    cover(
-      () => 0.26,
-      (high) => (high < 0.3 ? 2.9 * Math.sin(clamp(high / 0.3) * Math.PI) ** 0.5 + 0.2 : -2),
-      white,
-      44,
-    ),
-    ball([8.2, 15.8, -4.4], [2.3, 2.3, 2.3], white),
-  ]
-}

@@ -1,6 +1,6 @@
 // Crowns and tiaras for heads in photos.
-import type { Ring } from '@server/generator/byWords/worn/headFit'
-import { gem, pearl, polished, type Surroundings } from '@server/generator/byWords/worn/materials'
+import type { Ring } from '@server/generator/headwear/headFit'
+import { gem, pearl, polished, type Surroundings } from '@server/generator/headwear/materials'
 import { hex, type Light, scaled } from '@server/generator/render/colour'
 import { ball, type Mesh, type Surface, sheet, tube } from '@server/generator/render/mesh'
 import { times, type Vec } from '@server/generator/render/vector'

@@ -1,6 +1,6 @@
 // A wreath of roses, small blossoms and leaves for heads in photos.
-import type { Made } from '@server/generator/byWords/worn/crowns'
-import type { Ring } from '@server/generator/byWords/worn/headFit'
+import type { Made } from '@server/generator/headwear/crowns'
+import type { Ring } from '@server/generator/headwear/headFit'
 import { noiseFrom, pick, randomFrom } from '@server/generator/pixels/random'
 import { blend, hex, type Light, scaled } from '@server/generator/render/colour'
 import { ball, type Mesh, type Surface, sheet, tube } from '@server/generator/render/mesh'

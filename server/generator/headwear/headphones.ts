@@ -1,8 +1,9 @@
 // Headphones for heads in photos: the cups lie on the ears, or on the hair over them.
-import type { Made } from '@server/generator/byWords/worn/crowns'
-import type { HeadFit } from '@server/generator/byWords/worn/headFit'
-import { polished, type Surroundings } from '@server/generator/byWords/worn/materials'
+
 import { solid } from '@server/generator/characters/surfaces'
+import type { Made } from '@server/generator/headwear/crowns'
+import type { HeadFit } from '@server/generator/headwear/headFit'
+import { polished, type Surroundings } from '@server/generator/headwear/materials'
 import { noiseFrom } from '@server/generator/pixels/random'
 import { hex, type Light } from '@server/generator/render/colour'
 import { type Mesh, type Surface, sheet, tube } from '@server/generator/render/mesh'

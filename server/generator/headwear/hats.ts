@@ -1,7 +1,8 @@
 // Hats for heads in photos: as wide as the hair that they press down, and of real cloth.
-import type { HeadFit, Ring } from '@server/generator/byWords/worn/headFit'
+
 import { costumed } from '@server/generator/characters/costumes'
 import { graduationCap } from '@server/generator/characters/costumes/wardrobe'
+import type { HeadFit, Ring } from '@server/generator/headwear/headFit'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
 import { hex, type Light, scaled } from '@server/generator/render/colour'
 import { type Mesh, moved, type Spot, type Surface, sheet } from '@server/generator/render/mesh'
