@@ -15,7 +15,7 @@ import {
 import { cover } from '@server/generator/characters/extras'
 import { solid } from '@server/generator/characters/surfaces'
 import { css, hex, scaled } from '@server/generator/render/colour'
-import { ball, type Mesh, type Spot, sheet, tube } from '@server/generator/render/mesh'
+import { ball, type Spot, sheet, tube } from '@server/generator/render/mesh'
 import { times, type Vec } from '@server/generator/render/vector'
 import { mix, smoothStep } from '@/platform/numbers'
 
@@ -79,13 +79,6 @@ export const legends = {
   queen: court('queen'),
   knight: async ({ body, build, full, gold, main, seams, second }: SewingKit) => {
     const steel = metal(main, hammered)
-    const edge = (side: number, low: number, off: number): Mesh =>
-      tube(
-        Array.from({ length: 15 }, (_, index) => bodyAt(side * mix(0.9, 2.3, index / 14), low, build, off)),
-        () => 0.28,
-        metal(gold),
-        8,
-      )
     return {
       body: [
         await body(
@@ -106,24 +99,16 @@ export const legends = {
           (front) => 1.3 - front * 0.2,
           (front) => 0.33 + front * 0.06,
         ),
+        // Rounded plates lie over one another from the shoulder down the arm.
         ...[-1, 1].flatMap((side) =>
-          [0, 1, 2].flatMap((plate) => {
-            const [low, high] = [0.5 + plate * 0.085, 0.62 + plate * 0.085]
-            return [
-              sheet(
-                36,
-                10,
-                (u, v) =>
-                  bodyAt(
-                    side * mix(0.9, 2.3, u),
-                    mix(low, high, v),
-                    build,
-                    2.5 + plate * 0.3 + Math.sin(v * Math.PI * 0.7) * 0.9 + Math.sin(u * Math.PI) * 0.8,
-                  ),
-                steel,
-              ),
-              edge(side, high, 3.4 + plate * 0.3),
-            ]
+          [2, 1, 0].flatMap((plate) => {
+            const [x, y, z] = bodyAt(side * 1.5, 0.55 + plate * 0.085, build, -3.6 + plate * 0.9)
+            const size = 7.4 - plate * 0.5
+            const rim = Array.from({ length: 41 }, (_, index): Vec => {
+              const turn = (index / 40) * 2 * Math.PI
+              return [x + Math.sin(turn) * size * 0.98, y - 1.4, z + Math.cos(turn) * size * 0.98]
+            })
+            return [ball([x, y, z], [size, 5.4, size], steel), tube(rim, () => 0.3, metal(gold), 8, true)]
           }),
         ),
       ],

@@ -23,7 +23,9 @@ export const wardrobe = {
     const hose = (side: number): Vec[] =>
       Array.from({ length: 30 }, (_, index) => {
         const share = index / 29
-        return bodyAt(side * mix(0.28, 1.25, share), 0.82 - 0.28 * share ** 2, build, 2.4 + Math.sin(share * 3.1) * 1.5)
+        // From the box on the chest up to the ring.
+        const bow = Math.sin(share * Math.PI)
+        return bodyAt(side * (0.3 + 0.1 * share + 0.3 * bow), mix(0.86, 0.45, share), build, 2 + bow * 1.2)
       })
     return {
       body: [
@@ -92,15 +94,18 @@ export const wardrobe = {
           `<path d="M-10 400V-40H176C190 120 206 230 216 400zM490 400V-40H304C290 120 274 230 264 400z" fill="${css(white)}"/>${seams('M176 -40C180 60 190 160 208 230L186 150L150 118L170 96L156 0M304 -40C300 60 290 160 272 230L294 150L330 118L310 96L324 0', '#c9c3ba', 2)}<path d="M320 220h70v8h-70z" fill="#c9c3ba"/>`,
           { loose: 1 },
         ),
+        // The stethoscope hangs around the neck, with both ends on the chest.
         tube(
-          [-1.05, -0.75, -0.5, -0.3, -0.12, 0, 0.12, 0.3, 0.5, 0.75, 1.05].map((turn) =>
-            bodyAt(turn, 0.44 + 0.2 * (1 - Math.abs(turn)), build, 1.9),
-          ),
-          () => 0.32,
+          Array.from({ length: 40 }, (_, index) => {
+            const turn = mix(0.27, 2 * Math.PI - 0.27, index / 39)
+            return bodyAt(turn, 0.4 + 0.38 * (Math.cos(turn) * 0.5 + 0.5) ** 4, build, 1.8)
+          }),
+          () => 0.36,
           solid(hex('#22252b'), 0.3),
           8,
         ),
-        ball(bodyAt(0.03, 0.72, build, 1.9), [1.3, 1.3, 0.6], metal(hex('#c9ced6'))),
+        ball(bodyAt(0.27, 0.79, build, 1.9), [1.35, 1.35, 0.6], metal(hex('#c9ced6')), 12),
+        ball(bodyAt(-0.27, 0.78, build, 1.9), [0.55, 0.75, 0.5], metal(hex('#c9ced6')), 10),
       ],
       head: [],
     }
@@ -114,8 +119,19 @@ export const wardrobe = {
         roll(
           build,
           solid(second, 0.02, 12, folds),
-          (front) => 1.1 + front * 0.9,
-          (front) => 0.34 + front * 0.12,
+          (front) => 0.9 + front * 0.4,
+          (front) => 0.34 + front * 0.1,
+        ),
+        // A scarf folded to a triangle, its tip on the chest.
+        sheet(
+          40,
+          16,
+          (u, v) => {
+            const turn = (u - 0.5) * 1.9
+            const low = 0.46 + 0.24 * (1 - Math.abs(u - 0.5) * 2) ** 1.2
+            return bodyAt(turn, mix(0.42, low, v), build, 1.7 + Math.sin(u * 19) * 0.16 * v)
+          },
+          solid(second, 0.02, 12, folds),
         ),
       ],
       head: hatMeshes({ wide: 15, low: 8.4, back: 0, tall: 9.5, isDented: true }, hex('#8a5a34'), hex('#3b2415')),
