@@ -58,11 +58,9 @@ const worn = (parts: { readonly [area in MakeUpArea]?: number }, strength = 0.9)
 export const makeUps: { readonly [id: string]: MakeUp } = {
   fresh: worn({ sets: 1 }, 0.7),
   peach: worn({ sets: 2 }),
-  dewy: worn({ sets: 5 }),
   'cat-eye': worn({ eyeliner: 4, eyelashes: 3 }),
   'golden-eyes': worn({ eyeShadow: 3, eyelashes: 2 }),
   'rose-eyes': worn({ eyeShadow: 2, eyelashes: 2 }),
-  'smoky-eyes': worn({ eyeShadow: 4, eyelashes: 4 }),
   'ocean-eyes': worn({ eyeShadow: 8, eyelashes: 2 }),
   'nude-lips': worn({ lips: 1 }),
   'rose-lips': worn({ lips: 2 }),
@@ -74,7 +72,6 @@ export const makeUps: { readonly [id: string]: MakeUp } = {
   smoky: worn({ sets: 4 }),
   sunset: worn({ sets: 6 }),
   evening: worn({ sets: 7 }),
-  orchid: worn({ sets: 8 }),
 }
 
 /** What is done to a face, and how strongly. */

@@ -104,13 +104,11 @@ export const wardrobe: Readonly<Record<LookCategory, Shelves>> = {
     natural: {
       fresh: worn('Fresh (sets)', 'nora', { undertone: 'neutral' }),
       peach: worn('Peach (sets)', 'ella', { undertone: 'warm' }),
-      dewy: worn('Dewy (sets)', 'leyla', { undertone: 'cool' }),
     },
     eyes: {
       'cat-eye': worn('Cat Eye (eyeliner)', 'zoe', { undertone: 'neutral' }),
       'golden-eyes': worn('Gold (eyeShadow)', 'anjali', { undertone: 'warm' }),
       'rose-eyes': worn('Rose (eyeShadow)', 'ella', { undertone: 'cool' }),
-      'smoky-eyes': worn('Smoky (eyeShadow)', 'leyla', { undertone: 'neutral' }),
       'ocean-eyes': worn('Ocean (eyeShadow)', 'samira', { undertone: 'cool' }),
     },
     lips: {
@@ -126,7 +124,6 @@ export const wardrobe: Readonly<Record<LookCategory, Shelves>> = {
       smoky: worn('Smoky (sets)', 'anjali', { undertone: 'neutral' }),
       sunset: worn('Sunset (sets)', 'zoe', { undertone: 'warm' }),
       evening: worn('Evening (sets)', 'leyla', { undertone: 'neutral' }),
-      orchid: worn('Orchid (sets)', 'nora', { undertone: 'cool' }),
     },
   },
   retouch: {
@@ -175,7 +172,7 @@ export const seasons = {
     undertone: 'cool',
     description: 'Soft colours with a little blue in them go with your own: rose, lavender, dove grey, navy.',
     recommendedColorIds: ['ash-brown', 'rose', 'silver'],
-    recommendedMakeupIds: ['dewy', 'rose-lips', 'rose-eyes', 'orchid'],
+    recommendedMakeupIds: ['fresh', 'rose-lips', 'rose-eyes', 'cat-eye'],
     recommendedNailIds: ['lilac', 'french-tips', 'little-hearts'],
     recommendedClothesIds: ['navy', 'stripes', 'white', 'charcoal'],
   },
@@ -195,7 +192,7 @@ export const seasons = {
     undertone: 'cool',
     description: 'Clear, strong colours and hard contrasts go with your own: black, white, emerald, true red.',
     recommendedColorIds: ['jet-black', 'burgundy', 'ocean'],
-    recommendedMakeupIds: ['classic', 'red-lips', 'smoky-eyes', 'plum-lips'],
+    recommendedMakeupIds: ['classic', 'red-lips', 'evening', 'plum-lips'],
     recommendedNailIds: ['black-polish', 'red-polish', 'chrome'],
     recommendedClothesIds: ['black', 'white', 'emerald', 'red'],
   },
