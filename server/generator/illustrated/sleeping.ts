@@ -1,8 +1,9 @@
 // Animals with closed eyes: each stays itself, whoever is only a head lies on a body of its own fur.
 import { type Drawing, drawings } from '@server/generator/illustrated/drawings'
-import { darker, type Sprite, whole } from '@server/generator/illustrated/figures'
+import { darker, type Sprite } from '@server/generator/illustrated/figures'
 import { heads } from '@server/generator/illustrated/kinds'
 import { put } from '@server/generator/illustrated/pen'
+import { whole } from '@server/generator/illustrated/props'
 import { spotOn } from '@server/generator/illustrated/wearing'
 
 interface Spot {

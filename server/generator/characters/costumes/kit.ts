@@ -1,9 +1,9 @@
 import { type Build, type Cloth, clothBody, roll } from '@server/generator/characters/body'
 import { solid } from '@server/generator/characters/surfaces'
 import { noiseFrom } from '@server/generator/pixels/random'
-import { css, hex, type Light, lightOfSignal, scaled } from '@server/generator/render/colour'
+import { css, hex, type Light, scaled } from '@server/generator/render/colour'
 import { ball, type Mesh, type Spot, type Surface, sheet, tube } from '@server/generator/render/mesh'
-import { texture } from '@server/generator/render/texture'
+import { drawnOn } from '@server/generator/render/texture'
 import type { Vec } from '@server/generator/render/vector'
 import { mix, smoothStep } from '@/platform/numbers'
 
@@ -103,19 +103,13 @@ export function brim(
 /** A drawing of 100 by 100 on a small patch that faces the viewer. */
 export async function badge(drawing: string, [x, y, z]: Vec, size: number): Promise<Mesh> {
   const side = 200
-  const picture = await texture(
-    `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}" viewBox="0 0 100 100">${drawing}</svg>`,
-  )
-  const at = (u: number, v: number) => (Math.floor(v * (side - 1)) * side + Math.floor(u * (side - 1))) * 4
-  return sheet(12, 12, (u, v) => [x + (u - 0.5) * size, y - (v - 0.5) * size, z + 0.7 * Math.cos((u - 0.5) * 2)], {
-    cut: (u, v) => picture[at(u, v) + 3]! < 128,
-    paint(spot) {
-      const index = at(spot.u, spot.v)
-      spot.red = lightOfSignal(picture[index]!)
-      spot.green = lightOfSignal(picture[index + 1]!)
-      spot.blue = lightOfSignal(picture[index + 2]!)
-    },
-  })
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}" viewBox="0 0 100 100">${drawing}</svg>`
+  const place = (u: number, v: number): Vec => [
+    x + (u - 0.5) * size,
+    y - (v - 0.5) * size,
+    z + 0.7 * Math.cos((u - 0.5) * 2),
+  ]
+  return sheet(12, 12, place, await drawnOn(svg, side, side))
 }
 
 /** A ring of points on the head, every second one higher. */
