@@ -18,7 +18,7 @@ import { GenerationError } from '@server/jobs/generator'
 import { itemsOf } from '@server/jobs/making'
 import { seenEyes } from '@/engine/vision/face/eyes'
 import { isForEyes, madeUp } from '@/engine/vision/face/makeUp'
-import { withSparklingEyes, withWhiterTeeth } from '@/engine/vision/face/whitening'
+import { showsTeeth, withSparklingEyes, withWhiterTeeth } from '@/engine/vision/face/whitening'
 import { isMap } from '@/platform/cloud/wire'
 
 /** The person in a photo with all that they try on, in an order of its own: whoever taps in another gets the same. */
@@ -69,12 +69,15 @@ async function wearing(
     picture = await polished(picture, nails, polish)
   }
   const { skin, teeth, eyes } = retouch
+  const isTeethAlone = teeth && ![haircut, hairColour, cloth, polish, makeUp, skin, eyes].some(Boolean)
   if (skin) picture = (await closeUp(photo, undefined, 'head', (person) => freshened(person, skin), picture)).picture
   if (teeth || eyes || makeUp)
     picture = await paintedOn(
       photo,
       undefined,
       async (part, measured) => {
+        if (isTeethAlone && !showsTeeth(part, measured))
+          throw new GenerationError(422, 'no_teeth', 'This mouth is closed.')
         const whiter = teeth ? withWhiterTeeth(part, measured, teeth) : part
         if (makeUp && isForEyes(makeUp) && !seenEyes(part, measured).length)
           throw new GenerationError(422, 'eyes_hidden', 'No eye can be seen that make-up could be put on.')
