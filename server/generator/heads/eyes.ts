@@ -142,29 +142,34 @@ export function browsOf(head: Sculpture, colour: Light, form: BrowForm, seed: nu
   )
 }
 
-/** What a laugh shows: one row of milk teeth, and the tongue below. */
-export function insideMouth({ mouth }: Sculpture): Mesh[] {
+/** What a laugh shows: one row of teeth, and the tongue below. */
+export function insideMouth({ mouth, age: { grown } }: Sculpture): Mesh[] {
   const open = mouth.gap(0)
   if (open < 0.25) return []
   const half = mouth.half * 0.86
+  const count = grown > 0.3 ? 8 : 6
   const teeth = sheet(
     160,
     6,
     (u, v) => {
       const x = (u * 2 - 1) * half
-      const tooth = (u * 6) % 1
+      const tooth = (u * count) % 1
       // Milk teeth are small and round.
-      const tall = Math.min(0.6, open * 0.6) * (1 - 0.3 * (x / half) ** 4) * (1 - 0.3 * Math.abs(tooth * 2 - 1) ** 4)
+      const round = mix(0.3, 0.1, grown)
+      const tall =
+        Math.min(mix(0.6, 1, grown), open * mix(0.6, 0.74, grown)) *
+        (1 - 0.3 * (x / half) ** 4) *
+        (1 - round * Math.abs(tooth * 2 - 1) ** 4)
       return [x, mouth.line(x) + 0.12 - v * (tall + 0.12), mouth.depth(x) - 0.42 - 0.1 * (x / half) ** 2]
     },
     {
       light: true,
       paint(spot) {
-        const gap = smoothStep(0.5 - Math.abs(((spot.u * 6) % 1) - 0.5), 0.07, 0.015)
+        const gap = smoothStep(0.5 - Math.abs(((spot.u * count) % 1) - 0.5), 0.07, 0.015)
         const side = 1 - 0.5 * smoothStep(Math.abs(spot.u - 0.5), 0.28, 0.5)
         ;[spot.red, spot.green, spot.blue] = scaled(
           [0.93, 0.9, 0.84],
-          side * (1 - 0.3 * gap) * mix(0.62, 1, smoothStep(spot.v, 0.1, 0.5)),
+          side * (1 - mix(0.3, 0.14, grown) * gap) * mix(0.62, 1, smoothStep(spot.v, 0.1, 0.5)),
         )
         spot.glow = 0.2
         spot.gloss = 0.1

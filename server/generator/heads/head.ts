@@ -62,19 +62,20 @@ export function headOf(
   const beardTone = beard && hairTone(mixed(scaled(beard.colour, 1.2), colours.hair, 0.4), colours.grey)
   // A trimmed beard leaves much of the skin free, and neither stands off the face nor hangs from it.
   const full = beard ? Math.max(smoothStep(beard.cover, 0.5, 0.8), smoothStep(beard.below, 0.15, 0.3)) : 0
+  // A moustache or a tuft on the chin is seen as hair where the rest is shaven.
+  const tufts = beard ? beard.parts.lip * (1 - beard.parts.cheeks) : 0
   const whiskers =
-    own && into && beardTone && age.grown && beard.cover > 0.1
+    beardTone && age.grown && beard.cover > 0.1
       ? seenBeard(
-          own,
-          into,
           head,
           beardTone,
           {
-            kind: beard.kind,
+            parts: beard.parts,
             below: mix(-0.8, beard.below * 9, full),
             // Stubble is a shade on the skin, and only what hangs is thick.
             thick:
-              0.1 * smoothStep(beard.cover, 0.24, 0.36) + full * mix(0.04, 0.9, smoothStep(beard.below, 0.05, 0.14)),
+              0.1 * Math.max(tufts, smoothStep(beard.cover, 0.24, 0.36)) +
+              full * mix(0.04, 0.9, smoothStep(beard.below, 0.05, 0.14)),
           },
           seed,
         )
@@ -87,7 +88,7 @@ export function headOf(
   )
   const zone = beardZone(head)
   // A few days of beard are seen best where they are longest, but grow everywhere.
-  const few = beard ? 0.9 * smoothStep(beard.cover, 0.26, 0.18) : 0
+  const few = beard ? 0.9 * smoothStep(beard.cover, 0.26, 0.18) * (1 - 0.8 * tufts) : 0
   const shade = (covers: typeof zone) => (x: number, y: number) => Math.max(covers(x, y), few * zone(x, y))
   const skin = skinPaint(head, {
     tone,
@@ -98,7 +99,7 @@ export function headOf(
       beardTone && age.grown
         ? whiskers
           ? {
-              colour: blend(tone, beardTone.dark, 0.52 + 0.3 * smoothStep(beard.cover, 0.3, 0.8)),
+              colour: blend(tone, beardTone.dark, 0.52 + 0.34 * Math.max(tufts, smoothStep(beard.cover, 0.24, 0.4))),
               at: shade(whiskers.covers),
             }
           : { colour: blend(tone, beardTone.dark, 0.5 * smoothStep(beard.cover, 0.04, 0.16)), at: zone }

@@ -4,6 +4,7 @@ import { wornIn } from '@server/generator/characters/worn'
 import { type Appearance, straightnessOf } from '@server/generator/faces/appearance'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { mouth, pointsAt } from '@server/generator/faces/landmarks'
+import { type BeardParts, beardParts } from '@server/generator/heads/beardParts'
 import { browsIn, type OwnBrows, usualBrows } from '@server/generator/heads/brows'
 import { frecklesIn } from '@server/generator/heads/freckles'
 import { glassesIn, type OwnGlasses } from '@server/generator/heads/glasses'
@@ -20,7 +21,7 @@ import { isLeaves, type SeenHat } from '@server/generator/heads/hat'
 import { headscarfIn } from '@server/generator/heads/headscarf'
 import { lightEyes } from '@server/generator/heads/lightEyes'
 import { type Likeness, likenessOf } from '@server/generator/heads/likeness'
-import { asShown, besideOthers } from '@server/generator/heads/skinColour'
+import { asShown, besideOthers, outOfDimLight } from '@server/generator/heads/skinColour'
 import {
   besideFairHair,
   isBlack,
@@ -38,6 +39,9 @@ import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 const brownEyes = hex('#47291a')
 
+/** What is known of a beard by its kind alone. */
+const knownParts = { full: { lip: 1, chin: 1, cheeks: 1 }, moustache: { lip: 1, chin: 0, cheeks: 0 } }
+
 /** The second colour is that of stripes. */
 type Clothes = readonly [main: Colour | null, stripes: Colour | null]
 
@@ -47,8 +51,7 @@ export interface Beard {
   /** How far it hangs below the chin, in shares of the face's size. */
   below: number
   colour: Colour
-  /** White hairs are hardly told from pale skin: then only their kind is known, not each place. */
-  kind: 'seen' | 'full' | 'moustache'
+  parts: BeardParts
 }
 
 /** All by which friends know somebody, as far as a photo shows it. */
@@ -104,7 +107,8 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const seen = hasHair ? strandColour(study, looks, likelyTone) : mixed(hex(hair.dark), hex(hair.light), 0.7)
   const shown = asShown(hasHair ? besideFairHair(likelyTone, seen) : likelyTone, study, looks, hasHair && !looks.hat)
   // Blond hair tells more than anything else.
-  const tone = mixed(besideOthers(shown, study, looks), shown, hasHair ? isFair(seen) : 0)
+  const weighed = mixed(besideOthers(shown, study, looks), shown, hasHair ? isFair(seen) : 0)
+  const tone = outOfDimLight(weighed, likelyTone)
   const isPale = brightness(tone) > 0.66
   // Grey comes with the years: what was there before is guessed from the skin.
   const before: Colour = isPale ? [0.46, 0.32, 0.2] : [0.13, 0.09, 0.07]
@@ -115,7 +119,10 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const now = hasHair && sumOf(looks.hair) < face.size ** 2 * 0.06 ? before : clear
   // Glass mirrors the sky: only fair people get light eyes behind it. A photo without colours makes all eyes grey. Below
   // black hair only the fairest have light ones.
-  const fairest = brightness(tone) > (brightness(now) > 0.22 ? 0.57 : 0.7)
+  const grey = Math.max(hair.grey, age > 55 || (!hasHair && !isPale) ? 0.8 : 0)
+  const black = hasHair && grey < 0.3 ? isBlack(looks.hairColour, looks.skinColour, seen) : 0
+  const isBrown = brightness(now) > 0.22 || (hasHair && grey < 0.3 && black < 0.3)
+  const fairest = brightness(tone) > (isBrown ? 0.57 : 0.7)
   const isGlassClear = looks.eyeWear?.isDark === false && isPale && brightness(now) > 0.22
   const showsEyes =
     fairest && (!looks.eyeWear || isGlassClear) && Math.max(...looks.skinColour) - Math.min(...looks.skinColour) > 0.03
@@ -123,9 +130,7 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   // Light eyes in a brown face are rare: there a mirror of the sky is more likely.
   const guess = hex(likelyEyes(eyes, true, tone, null))
   const likely = guess[2] > guess[0] * 0.9 && brightness(tone) < 0.68 ? brownEyes : guess
-  const grey = Math.max(hair.grey, age > 55 || (!hasHair && !isPale) ? 0.8 : 0)
   const tones = grey > 0.3 ? null : twoTones(study, face, looks.hair, seen)
-  const black = hasHair && grey < 0.3 ? isBlack(looks.hairColour, looks.skinColour, seen) : 0
   const blackened = (hair: Colour) => mixed(hair, scaled(hair, Math.min(1, 0.09 / (brightness(hair) + 0.01))), black)
   const straight = straightnessOf(study, face, looks.hair)
   const style = styleOf(study, face, looks, straight, isMan, brightness(likelyTone) < 0.42)
@@ -151,13 +156,13 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   return {
     ...{ age, isMan, scarf, isAside },
     beard: white
-      ? { cover: 0.9, below: white === 'full' ? 0.12 : 0, colour: [0.82, 0.81, 0.79], kind: white }
+      ? { cover: 0.9, below: white === 'full' ? 0.12 : 0, colour: [0.82, 0.81, 0.79], parts: knownParts[white] }
       : isBearded
         ? {
             cover: beard.cover,
             below: beard.below,
             colour: untinted(beard.colour, looks.skinColour),
-            kind: beard.below > 0.25 ? 'full' : 'seen',
+            parts: beard.below > 0.25 ? knownParts.full : beardParts(study, face, beard),
           }
         : null,
     hat: looks.hat && !isLeaves(study, looks.hat.colour) ? { colour: looks.hat.colour } : null,

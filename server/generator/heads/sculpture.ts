@@ -150,10 +150,10 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
   }
   const nose = {
     size: by(1, 0.9 + 0.1 * strong) + by(0.15, 0.14 + 0.08 * strong) * form.nose + 0.08 * grown * old,
-    low: by(-0.75, -1.85 - 0.15 * strong - 0.2 * old) - by(0.28, 0.45) * form.noseLength,
-    out: by(0, 0.45 + 0.5 * strong + 0.12 * form.bridge),
+    low: by(-0.75, -1.45 - 0.15 * strong - 0.2 * old) - by(0.28, 0.4) * form.noseLength,
+    out: by(0, 0.35 + 0.4 * strong + 0.12 * form.bridge),
   }
-  const [cheekX, cheekY] = [by(3.75, 4.05) * wide, by(-1.35, -0.75) * long]
+  const [cheekX, cheekY] = [by(3.75, 4.05) * wide, by(-1.35, -0.75 + 0.45 * form.smile) * long]
   const full = by(2.65, 2.45 - 0.15 * old) + 0.24 * jaw * (1 - 0.6 * grown)
   const chinWide = by(1.7, 1.85 + 0.4 * strong + 0.22 * form.square) + by(0.12, 0) * jaw
 
@@ -188,12 +188,16 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     if (z < 3 || y > 5 || y < -5) return body
     const side = Math.abs(x)
     const { size, low, out } = nose
-    // The bridge is a rod from between the eyes to the tip.
+    // The bridge is a rod from between the eyes to the tip; most of it melts into the face, so that the tip alone is seen.
     const top = by(2, 2.6)
     const way = clamp((top - y) / (top - low))
-    const back = mix(by(4.5, 4.5 + 0.25 * strong + 0.2 * form.bridge), 5.9 + out, way ** by(1.4, 1.15))
+    const back = mix(
+      by(4.5, 4.5 + 0.25 * strong + 0.2 * form.bridge),
+      5.9 + out,
+      way ** by(1.4, 2.1 - 0.3 * strong - 0.2 * form.bridge),
+    )
     const bridge =
-      Math.hypot(x, (y - mix(top, low, way)) * 0.8, z - back) - by(0.5, mix(0.42, 0.55, way) + 0.14 * strong)
+      Math.hypot(x, (y - mix(top, low, way)) * 0.8, z - back) - by(0.5, mix(0.3, 0.55, way) + 0.14 * strong)
     const tip = egg(x, y - low, z - 6.2 - out, by(0.86, 0.78 + 0.12 * strong) * size, by(0.74, 0.78), 0.85)
     const wings = egg(
       side - by(0.74, 0.82 + 0.13 * strong) * size,
@@ -203,27 +207,32 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
       by(0.44, 0.55),
       by(0.65, 0.85),
     )
-    return joined(joined(body, bridge, by(1.5, 1.1)), joined(tip, wings, 0.5), 0.8)
+    return joined(joined(body, bridge, by(1.5, 1.9)), joined(tip, wings, 0.5), 0.8)
   }
 
-  const half = by(2, 2.25) + by(0.2, 0.25) * Math.max(-1, form.mouth) + by(0.22, 0.45) * laugh
+  const half = by(2, 2.05) + by(0.2, 0.25) * Math.max(-1, form.mouth) + by(0.22, 0.5) * laugh
   const height = by(mix(nose.low, chin, 0.5), chin + 4.3 + 0.3 * form.chin) + 0.12 * laugh
   const taper = (x: number) => Math.sqrt(Math.max(0, 1 - (x / half) ** 2))
   const thin = 1 - 0.4 * old
   const lips = {
     half,
     line: (x: number) =>
-      height + by(0.6 + 0.3 * form.smile, 0.1 + 0.62 * form.smile) * (Math.min(1.2, Math.abs(x) / half) ** 2 - 0.4),
-    gap: (x: number) => by(0.98, 1.2) * laugh * taper(x),
+      height +
+      by(0.6 + 0.3 * form.smile, 0.1 + (0.62 - 0.2 * laugh) * form.smile) *
+        (Math.min(1.2, Math.abs(x) / half) ** by(2, 2.5) - 0.4),
+    gap: (x: number) => by(0.98, 1.35) * laugh * taper(x),
     // A laugh draws them thin.
     upper: (x: number) =>
       (by(0.28, 0.42 - 0.14 * strong) + by(0.09, 0.13) * form.lips) *
       thin *
       (1 - 0.3 * laugh) *
       taper(x) ** 1.3 *
-      (1 - 0.18 * Math.exp(-((x / 0.3) ** 2))),
+      (1 - by(0.18, 0.28) * Math.exp(-((x / by(0.3, 0.4)) ** 2))),
     lower: (x: number) =>
-      (by(0.38, 0.56 - 0.14 * strong) + by(0.11, 0.16) * form.lips) * thin * (1 - 0.35 * laugh) * taper(x) ** 1.2,
+      (by(0.38, 0.68 - 0.16 * strong) + by(0.11, 0.16) * form.lips) *
+      thin *
+      (1 - 0.35 * laugh) *
+      taper(x) ** by(1.2, 2),
   }
   const depthAt = (distance: Distance) => (x: number, y: number) => {
     let z = 9
@@ -241,9 +250,11 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     radius,
     wide: by(2.3, 1.98 - 0.12 * strong) + by(0.13, 0.17) * form.eyes,
     upper:
-      (by(1.62, 1.32 - 0.14 * strong) + by(0.08, 0.06) * form.eyes + by(form.open < 0 ? 0.26 : 0.1, 0.19) * form.open) *
+      (by(1.62, 1.2 - 0.04 * strong) + by(0.08, 0.06) * form.eyes + by(form.open < 0 ? 0.26 : 0.1, 0.19) * form.open) *
       (1 - 0.32 * form.lid),
-    lower: (by(1.22, 0.95 - 0.1 * strong) + 0.05 * form.eyes + 0.07 * form.open) * (1 - 0.12 * form.lid),
+    lower:
+      (by(1.22, 0.95 - 0.08 * strong - 0.14 * form.smile) + 0.05 * form.eyes + 0.07 * form.open) *
+      (1 - 0.12 * form.lid),
     tilt: by(0.05, 0.03) + by(0.09, 0.1) * form.tilt + 0.08 * form.lid,
     fold: 1 - form.lid,
   }

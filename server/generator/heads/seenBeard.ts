@@ -1,47 +1,50 @@
-import { look } from '@server/generator/characters/growth'
-import type { OwnHair } from '@server/generator/characters/ownHair'
-import { columns, groundOf, type IntoPhoto, nowhere, placeOf, read, rows } from '@server/generator/heads/cells'
+import type { BeardParts } from '@server/generator/heads/beardParts'
+import { columns, groundOf, nowhere, placeOf, read, rows } from '@server/generator/heads/cells'
 import { depthOf, type Fur, heightOf, strandsOf } from '@server/generator/heads/fur'
 import type { HairTone } from '@server/generator/heads/groom'
-import type { Beard } from '@server/generator/heads/looks'
 import type { Sculpture } from '@server/generator/heads/sculpture'
 import { blurred } from '@server/generator/pixels/values'
 import type { Mesh } from '@server/generator/render/mesh'
-import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /**
- * A beard on the same head: it lies close on jaw and cheeks and hangs `below` the chin. A photo shows it in patches; what
- * is seen on the jaw reaches up to the ears.
+ * A beard as its wearer trims it: a moustache, what grows on the chin, and what runs along the jaw up to the hair. It lies
+ * close and hangs `below` the chin.
  */
 export function seenBeard(
-  { beard }: OwnHair,
-  into: IntoPhoto,
   head: Sculpture,
   tone: HairTone,
-  { kind, below, thick }: { kind: Beard['kind']; below: number; thick: number },
+  { parts, below, thick }: { parts: BeardParts; below: number; thick: number },
   seed: number,
-): { meshes: Mesh[]; covers: (x: number, y: number) => number } | null {
-  if (kind === 'seen' && !beard) return null
-  const { mouth, chin } = head
+): { meshes: Mesh[]; covers: (x: number, y: number) => number } {
+  const { mouth, chin, nose } = head
   const ground = groundOf(head)
   const zone = beardZone(head)
-  const moustache = (x: number, y: number) =>
-    smoothStep(y, head.nose - 0.5, head.nose - 0.85) *
-    smoothStep(y, mouth.line(x) - 0.5, mouth.line(x) - 0.2) *
-    smoothStep(Math.abs(x), mouth.half + 0.7, mouth.half + 0.3)
-  const seenAt = (x: number, y: number) => {
-    if (kind === 'moustache') return moustache(x, y)
-    if (kind === 'full') return Math.max(moustache(x, y), clamp(1.6 * zone(x, y)))
-    // Of a turned head the photo shows one cheek, and light hides the other one.
-    return Math.max(look(beard!.cover, ...into(x, y)), look(beard!.cover, ...into(-x, y)))
-  }
-  // Stubble stays where it is seen; a beard goes on up to the ears.
   const isGrown = thick > 0.02
-  const jaw = isGrown ? meanOf([3.6, 4.4, 5.2].map((x) => seenAt(x, chin + 3.4))) : 0
-  const onChin = meanOf([0, 1, 2].map((x) => seenAt(x, chin + 1.3)))
   const line = mouth.line(0)
+  const corner = mouth.half + 0.75
+  const underNose = (side: number, y: number) =>
+    smoothStep(y, line - 0.6, line - 0.2) * smoothStep(side, corner + 0.2, corner - 0.3)
+  const moustache = (side: number, y: number) => {
+    // It gets lower towards its ends.
+    const top = mix(nose - 0.75, mouth.line(mouth.half) + 0.25, Math.min(1, side / corner) ** 2)
+    return (
+      smoothStep(y, top + 0.15, top - 0.15) *
+      smoothStep(y, line - 0.9, line - 0.5) *
+      smoothStep(side, corner, corner - 0.4)
+    )
+  }
+  const goatee = (side: number, y: number) => {
+    const top = line - mouth.gap(0) - mouth.lower(0) * 1.65 - 0.25
+    const wide = mix(mix(1.1, 2.2, parts.lip), 2.7, smoothStep(y, top, top - 1.1))
+    // Beside the mouth it meets the moustache.
+    const beside =
+      parts.lip * smoothStep(Math.abs(side - corner + 0.1), 0.6, 0.35) * smoothStep(y, line + 0.2, line - 0.3)
+    return Math.max(smoothStep(y, top, top - 0.3) * smoothStep(side, wide + 0.3, wide - 0.3), beside)
+  }
   let jawWide = 7
   while (jawWide > 3 && head.skull(jawWide, chin + 2.6, 1) > 0) jawWide -= 0.1
+  const hangWide = mix(2.6, jawWide, parts.cheeks)
   const cover = Float32Array.from({ length: columns * rows }, (_, at) => {
     const [x, y] = placeOf(at)
     const side = Math.abs(x)
@@ -53,31 +56,23 @@ export function seenBeard(
     }
     // From the jaw on it gets narrower, down to a round end.
     const down = clamp((chin + 2.6 - y) / (3.2 + below))
-    const hangs =
-      y < chin + 2.6
-        ? onChin *
-          smoothStep(side, jawWide * Math.sqrt(1 - down * down) + 0.1, jawWide * Math.sqrt(1 - down * down) - 0.3)
-        : 0
+    const wide = hangWide * (1 - down ** 2.2) ** 0.7
+    const hangs = y < chin + 2.6 ? parts.chin * smoothStep(side, wide + 0.1, wide - 0.3) : 0
     if (ground[at] === nowhere) return hangs
-    const own = seenAt(x, y)
     const inside = -head.skull(x, y, -1.2)
     if (inside < -0.1 && y > chin + 2) return 0
-    const band = smoothStep(inside, 1.4, 0.9) * smoothStep(y, 1.6, 0.9)
-    const chinPart = smoothStep(y, line - 1.2, line - 1.6) * smoothStep(side, 4.2, 3.4)
-    return Math.max(own, smoothStep(jaw, 0.35, 0.8) * band, onChin * chinPart, hangs)
+    const sideburn = smoothStep(inside, 1.4, 0.9) * smoothStep(y, 3.2, 2.2)
+    return Math.max(
+      parts.lip * moustache(side, y),
+      parts.chin * goatee(side, y),
+      parts.cheeks * Math.max(sideburn, zone(x, y) * (1 - underNose(side, y))),
+      // Only what is long hides the chin's own form.
+      below > 0 || parts.cheeks > 0.5 ? hangs : 0,
+    )
   })
-  // It is even, with a soft edge on the cheeks.
-  const closed = blurred(
-    blurred(cover, columns, rows, 2.2).map((value) => smoothStep(value, 0.3, 0.5)),
-    columns,
-    rows,
-    1.6,
-  )
-  const soft = blurred(
-    cover.map((value, at) => (value || Math.abs(placeOf(at)[0]) > mouth.half ? mix(value, closed[at]!, 0.6) : 0)),
-    columns,
-    rows,
-    0.7,
+  // Its edges are soft, but for the lips.
+  const soft = blurred(cover, columns, rows, 0.7).map((value, at) =>
+    cover[at] || Math.abs(placeOf(at)[0]) > mouth.half ? value : 0,
   )
   const right = Float32Array.from(cover, (_, at) => {
     const [x, y] = placeOf(at)
@@ -106,8 +101,6 @@ export function seenBeard(
     covers: (x, y) => read(soft, x, y),
   }
 }
-
-const meanOf = (values: readonly number[]) => sumOf(values) / values.length
 
 /** Where beards grow, also shaven ones. */
 export const beardZone =

@@ -80,13 +80,23 @@ describe('hair as a photo shows it', () => {
   })
 })
 
-it('lays a beard that is seen in patches close on jaw and cheeks, and leaves the lips free', () => {
-  const seen = own(cap, (x, y) => Math.abs(x) < 6 && y < -5.4 && y > -11 && Math.sin(x * 9) > -0.4)
-  const beard = seenBeard(seen, intoPhoto(seen, head, 0), head, tone, { kind: 'seen', below: 0, thick: 0.9 }, 1)!
+it('lays a full beard close on jaw and cheeks, and leaves the lips free', () => {
+  const beard = seenBeard(head, tone, { parts: { lip: 1, chin: 1, cheeks: 1 }, below: 0, thick: 0.9 }, 1)
   const { mouth, chin } = head
   expect(beard.covers(0, chin + 1)).toBeGreaterThan(0.8)
   expect(beard.covers(0, mouth.line(0) - 0.2)).toBeLessThan(0.2)
   const away = placesOf(beard.meshes).map(([x, y, z]) => (y > chin ? head.skull(x, y, z) : 0))
   expect(Math.max(...away)).toBeLessThan(2.6)
   expect(Math.min(...placesOf(beard.meshes).map(([, y]) => y))).toBeGreaterThan(chin - 2)
+})
+
+it.each([
+  ['a moustache', { lip: 1, chin: 0, cheeks: 0 }],
+  ['a goatee', { lip: 0, chin: 1, cheeks: 0 }],
+  ['a chin curtain', { lip: 0, chin: 1, cheeks: 1 }],
+])('shaves what %s leaves free', (_, parts) => {
+  const { covers } = seenBeard(head, tone, { parts, below: -0.8, thick: 0.1 }, 1)
+  const { mouth, nose, chin } = head
+  const seen = [covers(0, (nose + mouth.line(0)) / 2 - 0.1), covers(0, chin + 1), covers(5.6, chin + 4)]
+  expect(seen.map((value) => Number(value > 0.5))).toEqual([parts.lip, parts.chin, parts.cheeks])
 })

@@ -1,4 +1,4 @@
-import { asShown, besideOthers } from '@server/generator/heads/skinColour'
+import { asShown, besideOthers, outOfDimLight } from '@server/generator/heads/skinColour'
 import { brightness, scaled } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture } from '@server/generator/pixels/picture'
 import { expect, it } from 'vitest'
@@ -42,4 +42,10 @@ it.each([
   const weighed = besideOthers(tone, { picture: emptyPicture(width, height, tone), light }, looks)
   expect(Math.sign(brightness(weighed) - brightness(tone))).toBe(way)
   expect(Math.abs(brightness(weighed) - brightness(tone))).toBeLessThan(0.16)
+})
+
+it('takes fair skin out of dim light, but not skin that is far darker than the guess', () => {
+  const dim = outOfDimLight(scaled(fair, 0.8), fair)
+  expect(brightness(dim)).toBeGreaterThan(brightness(fair) * 0.86)
+  expect(outOfDimLight(brown, fair)).toEqual(brown)
 })

@@ -50,6 +50,13 @@ function halves(light: Values, skin: Values, width: number): [less: number, more
   return [Math.min(...medians), Math.max(...medians)]
 }
 
+/** Who is fair in white light is not as dark as a dim or warm photo shows them, unless that is far darker. */
+export function outOfDimLight(shown: Colour, guessed: Colour): Colour {
+  const [own, guess] = [brightness(shown), brightness(guessed)]
+  const trust = 0.4 * smoothStep(guess, 0.7, 0.8) * smoothStep(own, 0.42, 0.52)
+  return scaled(shown, mix(own, Math.max(own, guess), trust) / Math.max(0.05, own))
+}
+
 /** How light skin is, from what lies around it: a weight for each sign, measured on photos of people of all tones. */
 const signs = { guess: 0.551, neck: 0.199, teeth: 0.338, lips: 0.183, middle: -0.12, bright: 0.141, always: 0.475 }
 /** Between usual skin and teeth that nobody sees. */

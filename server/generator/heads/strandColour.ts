@@ -80,11 +80,12 @@ export function twoTones(
 
 /**
  * Black hair mirrors the sky or the lamp, and is far less red than the skin in the same light. So is blond hair, but its
- * strands are yellow.
+ * strands are yellow. Brown hair in green light is dark and hardly red, but has even less blue than the skin.
  */
 export const isBlack = (hair: Colour, skin: Colour, strands: Colour): number =>
   smoothStep((hair[0] * skin[1]) / (hair[1] * skin[0] + 0.01), 0.86, 0.78) *
   smoothStep(brightness(hair), 0.42, 0.34) *
+  smoothStep((hair[2] * skin[0]) / (hair[0] * skin[2] + 0.01), 0.55, 0.8) *
   Math.max(smoothStep(vividness(strands), 0.32, 0.22), smoothStep(brightness(strands), 0.3, 0.2))
 
 /** How surely hair is blond: neither dark, nor dyed red or blue. */

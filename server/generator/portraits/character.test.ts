@@ -15,7 +15,7 @@ it('somebody in a role wears its clothes, and keeps their face', async () => {
   const [own, king] = [await redAt('as a character, plain grey studio'), await redAt('as a king, plain grey studio')]
   const [chest, cheek] = [
     [50, 232],
-    [78, 118],
+    [74, 105],
   ] as const
   expect(own(...chest)).toBeLessThan(0.1)
   expect(king(...chest)).toBeGreaterThan(0.3)

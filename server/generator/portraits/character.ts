@@ -38,7 +38,15 @@ async function bustOf(sitter: KnownPerson, seed: number, role?: Role): Promise<M
   const build: Build = { scale: 0.74 + 0.08 * strong, shoulders: 0.94 + 0.1 * strong, neck: 0.98 + 0.14 * strong }
   const costume = role && (await costumed(role, build, seed))
   const hat = !costume ? 'own' : costume.covers ? 'other' : 'none'
-  const { head, meshes } = headOf(looks, { age: ageOf(looks), soft: !isMan, hat, ahead: [0, 0, 1], seed })
+  const age = ageOf(looks)
+  const { head, meshes } = headOf(looks, {
+    // Films keep something of the child in every face: large eyes, a short nose.
+    age: { ...age, grown: 0.7 * age.grown },
+    soft: !isMan,
+    hat,
+    ahead: [0, 0, 1],
+    seed,
+  })
   // A short face brings the shoulders nearer, or the neck would look long.
   const nearer = 0.9 * clamp(head.chin + 8.7, 0, 3)
   const clothes = costume?.body ?? (await ownClothes(sitter, looks, build, seed))
