@@ -28,8 +28,8 @@ const wholeBrows = [
 ] as const
 
 /** Brows are thin: hairs of bushy ones stand far above their outline. */
-export const browsOf = (face: FaceStudy, width: number, height: number): Values[] =>
-  wholeBrows.map((brow) => areaOf(face, width, height)(brow, 1.45, 0.016))
+export const browsOf = (face: FaceStudy, width: number, height: number, by = 1.45): Values[] =>
+  wholeBrows.map((brow) => areaOf(face, width, height)(brow, by, 0.016))
 
 /** All skin, also of the nose, but no brows, lips or painted lids, which would colour what lies beside them. */
 export function skinOf(face: FaceStudy, width: number, height: number): Values {

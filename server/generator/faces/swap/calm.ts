@@ -43,7 +43,7 @@ export function calmed({ picture, face, covered, beard, guessed }: Head): Pictur
 }
 
 /** From the wings of the nose to the upper lip. */
-const belowNose = [129, 98, 2, 327, 358, 410, 267, 0, 37, 186]
+export const belowNose = [129, 98, 2, 327, 358, 410, 267, 0, 37, 186]
 
 /** Below another nose a black shadow would pass for a moustache: it gets as bright as the beard around it. */
 export function withoutNoseShadow({ picture, face, beard }: Head): Picture {

@@ -5,6 +5,7 @@ import type { SeenParts } from '@server/generator/faces/seenParts'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
 import { belowOf, browsOf, widened } from '@server/generator/faces/swap/areas'
 import { mirrored } from '@server/generator/faces/swap/fit'
+import { withoutStubble } from '@server/generator/faces/swap/specks'
 import { bareSkinBehind } from '@server/generator/faces/swap/spectacles'
 import { blended } from '@server/generator/pixels/blend'
 import { cropped, cutValues, mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
@@ -35,7 +36,7 @@ export const masksOf = ({ covered, beard, guessed, glasses }: Head, work: (mask:
 export async function takenHead(person: KnownPerson, withGlasses: boolean): Promise<Head> {
   const [parts, { eyeWear, beard }] = [await person.parts(), await person.appearance()]
   if (eyeWear && withGlasses) {
-    const { picture } = person.study
+    const picture = beard ? person.study.picture : await withoutStubble(person, person.study.picture)
     const head = takenFrom(picture, person.face, parts, eyeWear.mask, beard)
     const { width, height } = picture
     const frame = blurred(eyeWear.mask, width, height, person.face.size * 0.006).map((value) =>
@@ -43,7 +44,8 @@ export async function takenHead(person: KnownPerson, withGlasses: boolean): Prom
     )
     return { ...head, picture: blended(head.picture, picture, frame), guessed: nothingIn(picture), glasses: frame }
   }
-  const filled = await person.withoutGlasses()
+  const unframed = await person.withoutGlasses()
+  const filled = beard ? unframed : await withoutStubble(person, unframed)
   const { picture, guessed } = eyeWear
     ? bareSkinBehind(filled, person.face, eyeWear.mask, parts.facial)
     : { picture: filled, guessed: nothingIn(filled) }

@@ -103,3 +103,15 @@ it('gives reddened eyes white whites and no red irises', () => {
   const reds = result.red.map((red, at) => (inner[at]! > 0.99 ? red / result.green[at]! : 0))
   expect(Math.max(...reds)).toBeLessThan((1.25 * skin[0]) / skin[1])
 })
+
+it('lifts black wells around the eyes and the shadow of a nose towards the skin', () => {
+  const skin: Colour = [0.8, 0.62, 0.52]
+  const picture = painted(() => skin)
+  const wells = [28, 258, 164]
+  for (const { x, y } of wells.map(face.at))
+    for (const plane of planesOf(picture))
+      for (let at = 0; at < plane.length; at++)
+        if (Math.hypot((at % side) - x, Math.floor(at / side) - y) < 5) plane[at]! *= 0.12
+  const result = onSkin(picture, skin)
+  for (const well of wells) expect(coloursAt(result, well)[1]).toBeGreaterThan(skin[1] * 0.33)
+})

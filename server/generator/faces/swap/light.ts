@@ -1,6 +1,8 @@
 import { leftBrow, leftEye, lips, mouth, nostrils, rightBrow, rightEye } from '@server/generator/faces/landmarks'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { areaOf, browsOf, skinOf } from '@server/generator/faces/swap/areas'
+import { belowNose } from '@server/generator/faces/swap/calm'
+import { eyeLight, toothLight } from '@server/generator/faces/swap/eyeLight'
 import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import {
   blurred,
@@ -44,6 +46,9 @@ const looks = [
 const usualForms = 0.09
 /** No fold and no hollow is darker, as a logarithm. */
 const deepest = 0.4
+
+/** In the sun eyes lie in black wells, and a nose throws a shadow like a moustache: both are lifted towards this. */
+const leastInHollows = 0.75
 
 /**
  * A whole face in the light of the head that it lies on; `mask` is where it will be seen. It keeps its own forms and lines and
@@ -103,9 +108,8 @@ export function inLightOf(
     height,
   )
 
-  const eyes = merged(
-    ...[leftEye, rightEye].map((eye) => area(eye, 0.95).map((value) => value * opennessOf(face, eye))),
-  )
+  const bothEyes = [leftEye, rightEye].map((eye) => area(eye, 0.95).map((value) => value * opennessOf(face, eye)))
+  const eyes = merged(...bothEyes)
   const [lip, teeth] = [area(lips, 1.05, 0.012), area(mouth, 1)]
   // A photo tells its own white where it shows some.
   const white = whiteIn(picture, light, eyes)
@@ -113,18 +117,25 @@ export function inLightOf(
   const isGrey = isColourless(picture, product(plain, shown))
   const gleam = brightest(luminanceOf(old), product(there, skinOf(face, width, height)), 0.98) * 1.04
   const whitest = clamp(gleam * 1.1, 0.7, 0.92)
-  const [brightTeeth, brightEyes] = [brightest(light, teeth, 0.95), brightest(light, eyes, 0.95)]
+  const brightTeeth = brightest(light, teeth, 0.95)
+  const [inEyes, onTeeth] = [eyeLight(light, bothEyes, gleam), toothLight(light, teeth, brightTeeth)]
   const lashes = merged(area(leftEye, 1.12), area(rightEye, 1.12))
   // Stubble is a shade of the skin, no hair.
   const thick = blurred(brought, width, height, face.size * 0.02).map((value) => smoothStep(value, 0.4, 0.8))
   const hairs = merged(lashes, thick, ...browsOf(face, width, height))
+  const hollows = combine(
+    merged(area(leftEye, 1.9, 0.02), area(rightEye, 1.9, 0.02), area(belowNose, 1.05, 0.015)),
+    merged(thick, lashes, area(leftBrow, 1.15), area(rightBrow, 1.15)),
+    (value, other) => value * (1 - other),
+  )
   const soft = planesOf(picture).map((plane) => blurred(plane, width, height, face.size * 0.005))
   const planes = planesOf(picture)
   const result = planes.map((plane) => plane.slice()) as [Values, Values, Values]
   for (let at = 0; at < mask.length; at++) {
     if (!mask[at]) continue
     const gain = (to[at]! + 0.004) / (from[at]! + 0.004)
-    const shade = ((light[at]! + 0.002) / (from[at]! + 0.002)) * softer[at]!
+    const form = ((light[at]! + 0.002) / (from[at]! + 0.002)) * softer[at]!
+    const shade = form + Math.max(0, leastInHollows - form) * 0.55 * hollows[at]!
     const inside = Math.max(eyes[at]!, teeth[at]!)
     // Shades are weaker in brighter light and on fairer skin, but dark hairs stay as dark as they are.
     const ink = hairs[at]! * smoothStep(shade, 0.75, 0.35)
@@ -132,7 +143,8 @@ export function inLightOf(
     // No skin gleams more than the head's own.
     const dull = lit / (1 + (lit / gleam) ** 8) ** (1 / 8)
     const isTooth = teeth[at]! > eyes[at]!
-    const value = mix(dull, light[at]! * Math.min(gain ** 0.6, whitest / (isTooth ? brightTeeth : brightEyes)), inside)
+    const within = isTooth ? onTeeth(at) * Math.min(gain ** 0.6, whitest / brightTeeth) : inEyes[at]!
+    const value = mix(dull, within, inside)
 
     // Shades are warmer than skin in the light, and dark hairs have hardly any colour.
     const [red, , blue] = soft.map((plane) => plane[at]! + 0.01)
@@ -143,14 +155,14 @@ export function inLightOf(
       clamp((plane[at]! + 0.004) / (light[at]! + 0.004) / white[channel]!, ...irisTints[channel]!),
     )
     // Nobody has violet eyes: blue ones are no redder than green.
-    eyeHue[0] = mix(eyeHue[0]!, Math.min(eyeHue[0]!, eyeHue[1]!), smoothStep(eyeHue[2]! / eyeHue[1]!, 0.85, 1))
+    eyeHue[0] = mix(eyeHue[0]!, Math.min(eyeHue[0]!, eyeHue[1]!), smoothStep(eyeHue[2]! / eyeHue[1]!, 0.74, 0.92))
     for (const [channel, plane] of result.entries()) {
       const there = hueThere[channel]![at]!
       const seen = (planes[channel]![at]! + 0.004) / (light[at]! + 0.004)
       const onSkin = there ** mix(1, full, 0.7)
       const redder = isGrey ? lipTint[channel]! : clamp(seen / hue[channel]![at]!, ...lipHues[channel]!)
-      const within = isTooth ? clamp(seen / ivory[channel]!, 0.92, 1.08) * toothTint[channel]! : eyeHue[channel]!
-      plane[at] = value * mix(mix(onSkin, there * redder, lip[at]!), within * there ** 0.15, inside)
+      const tint = isTooth ? clamp(seen / ivory[channel]!, 0.92, 1.08) * toothTint[channel]! : eyeHue[channel]!
+      plane[at] = value * mix(mix(onSkin, there * redder, lip[at]!), tint * there ** 0.15, inside)
     }
     // Nothing burns out.
     const top = Math.max(result[0][at]!, result[1][at]!, result[2][at]!)

@@ -57,3 +57,23 @@ it.each([
   const checked = checkWearer(taken!, person!)
   await (errorCode ? expect(checked).rejects.toMatchObject({ errorCode }) : expect(checked).resolves.toBeUndefined())
 })
+
+it('gives a laughing head an earnest face only from a photo that shows it large enough', async () => {
+  const moved = landmarks.slice()
+  for (const [index, x, y] of [
+    [13, 0, -8],
+    [14, 0, 8],
+    [61, -8, 0],
+    [291, 8, 0],
+  ] as const) {
+    moved[index * 3]! += x
+    moved[index * 3 + 1]! += y
+  }
+  const headOf = (places: Float32Array, photoSize: number) =>
+    ({ ...headWith(0, 0), face: faceStudy(places), photoSize }) as KnownPerson
+  const [earnest, laughing] = [headOf(landmarks, 120), headOf(moved, 370)]
+  await expect(checkWearer(earnest, laughing)).rejects.toMatchObject({ errorCode: 'face_small' })
+  await expect(checkWearer(headOf(landmarks, 200), laughing)).resolves.toBeUndefined()
+  await expect(checkWearer(headOf(moved, 120), laughing)).resolves.toBeUndefined()
+  await expect(checkWearer(earnest, headOf(landmarks, 370))).resolves.toBeUndefined()
+})

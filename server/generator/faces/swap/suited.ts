@@ -25,12 +25,26 @@ export async function checkTaken(person: KnownPerson): Promise<void> {
   if (isHidden || isBlurred || hasClosedEyes(person.face) || eyeWear?.isDark) throw hiddenFace()
 }
 
+const awayIn = (face: FaceStudy) => (one: number, other: number) => {
+  const [from, to] = [face.at(one), face.at(other)]
+  return Math.hypot(from.x - to.x, from.y - to.y)
+}
+
+/** How far a mouth is open, in shares of the face, and how wide it is, in distances of the eyes' outer corners. */
+function mouthOf(face: FaceStudy): { open: number; wide: number } {
+  const away = awayIn(face)
+  return { open: away(13, 14) / face.size, wide: away(61, 291) / away(33, 263) }
+}
+
+/** Cheeks that a laugh has pushed up are smoothed for an earnest face: what it lacks in detail is flat as wax there. */
+function meetsLaughter(taken: FaceStudy, wearer: FaceStudy): boolean {
+  const [from, to] = [mouthOf(taken), mouthOf(wearer)]
+  return from.open < 0.04 && from.wide < 0.64 && to.open > 0.07 && to.wide > 0.66
+}
+
 /** Whoever laughs with all their face looks through narrow eyes. */
 function hasClosedEyes(face: FaceStudy): boolean {
-  const away = (one: number, other: number) => {
-    const [from, to] = [face.at(one), face.at(other)]
-    return Math.hypot(from.x - to.x, from.y - to.y)
-  }
+  const away = awayIn(face)
   const open = Math.min(away(159, 145) / away(33, 133), away(386, 374) / away(263, 362))
   return open < (away(13, 14) > face.size * 0.06 ? 0.09 : 0.14)
 }
@@ -61,7 +75,8 @@ export async function checkWearer(taken: KnownPerson, person: KnownPerson): Prom
   const [dim, bright] = [await brightSkinOf(taken), await brightSkinOf(person)]
   if (dim < 0.5 && bright > dim * 1.4) throw hiddenFace()
   // Much enlarged, so few pixels are a blur among sharp hair: the larger the head, the sooner.
-  const least = Math.max(Math.min(85, person.photoSize * 0.5), Math.min(100, person.photoSize * 0.22))
+  const usual = Math.max(Math.min(85, person.photoSize * 0.5), Math.min(100, person.photoSize * 0.22))
+  const least = meetsLaughter(taken.face, person.face) ? Math.max(usual, person.photoSize * 0.45) : usual
   if (taken.photoSize < least)
     throw new GenerationError(415, 'face_small', 'The face photo shows its face much smaller than the chosen one.')
 }

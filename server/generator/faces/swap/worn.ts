@@ -11,6 +11,7 @@ import { closely, type Head, inMirror } from '@server/generator/faces/swap/head'
 import { withJawOf } from '@server/generator/faces/swap/jaw'
 import { inLightOf } from '@server/generator/faces/swap/light'
 import { besideLocks, wholeOf, withNearHalf } from '@server/generator/faces/swap/sides'
+import { withoutSpecks } from '@server/generator/faces/swap/specks'
 import { blended, stamp } from '@server/generator/pixels/blend'
 import { areaOf as areaOfTriangle } from '@server/generator/pixels/mesh'
 import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
@@ -98,7 +99,8 @@ function faceOn(given: Head, wearer: Head): Picture {
     there: product(skinOn(target.covered, target.beard), oldSkin),
   }
   const bare = product(meeting.shown, meeting.there)
-  const lit = inLightOf(whole.picture, face, meeting, mask)
+  const clean = withoutSpecks(whole, meeting.shown, target.picture, meeting.there)
+  const lit = inLightOf(clean, face, meeting, mask)
   // What glasses hid there is seen here.
   const known = blended(lit, target.picture, product(even(whole.guessed, 0.02), bare))
   const skin = blended(calm, keepsMouth ? withoutNoseShadow(target) : target.picture, stays)
