@@ -1,4 +1,4 @@
-import { takesColour } from '@server/generator/faces/hair'
+import { hiddenHair, takesColour } from '@server/generator/faces/hair'
 import { type KnownPerson, personIn } from '@server/generator/faces/knownPerson'
 import { measuredWith } from '@server/generator/faces/measured'
 import { type HaircutName, noHaircut, whyNot } from '@server/generator/hair/haircuts'
@@ -30,10 +30,11 @@ export async function styleRefusals(photo: Picture): Promise<Record<string, Gene
   const hasHair = person && (await showsHair(person))
   const face = person && (await faceRefusals(person))
   tell('hair', haircuts, (id) => (cuts ? cuts.get(haircuts[id]!)! : 'no_face'))
+  const hidden = !person ? 'no_face' : !hasHair ? 'no_hair' : ((await hiddenHair(person))?.errorCode ?? null)
   const pale = new Set<string>()
-  if (person)
+  if (person && !hidden)
     for (const [id, colour] of Object.entries(hairColours)) if (!(await takesColour(person, colour))) pale.add(id)
-  tell('hair', hairColours, (id) => (!person ? 'no_face' : !hasHair ? 'no_hair' : pale.has(id) ? 'dark_hair' : null))
+  tell('hair', hairColours, (id) => hidden ?? (pale.has(id) ? 'dark_hair' : null))
   const dress = person && (await dressRefusal(photo, person))
   tell('clothes', outfits, () => (person ? dress : 'no_face'))
   const hasNails = (await nailsOn(photo)).length > 0

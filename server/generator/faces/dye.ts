@@ -97,7 +97,10 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
     Math.min(clamp(0.62 + 0.6 * skinLight, 0.5, 1.05), 0.3 + endsOf(study.light).high) *
     (1 - 0.2 * darknessOf(study.light))
   const beside = lightBeside(hair)
-  const front = softOn(picture.width, picture.height, face.size)(parts.allSkin, 0.08)
+  const soft = softOn(picture.width, picture.height, face.size)
+  const front = soft(parts.allSkin, 0.08)
+  const thick = soft(hair.onHead.core, 0.08)
+  const { cropped, below } = lengthOf(hair)
   return withStrands(hair, picture, (strand) => {
     const tone = colourAt(strand.at)
     // The darker the hair was, the deeper its new colour: black hair gets no paler than a colourist would get it.
@@ -114,8 +117,21 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
     const roots = smoothStep(near, 0.02, 0.35) * smoothStep(near, 0.75, 0.45) * lifted
     const lit = lightOn(strand, base, lifted * blackness) * beside[strand.at]! ** lifted
     const fresh = inLight(warmer(tone, 1 - deeper), base, lit * (1 - 0.4 * roots))
-    return mixed(strand.own, fresh, amount * (1 - 0.25 * roots))
+    // Where short hair gets thin beside the ears and at the nape, a barber leaves it dark.
+    const thin = smoothStep(thick[strand.at]!, 0.65, 0.35) * smoothStep(below(strand.at), -0.3, 0.05)
+    const sides = cropped * lifted * blackness * thin
+    return mixed(strand.own, fresh, amount * (1 - 0.25 * roots) * (1 - 0.8 * sides))
   })
+}
+
+/** Whether hair ends at the ears, from 0 to 1, and how far each place lies below the middle of the face. */
+function lengthOf({ study, face, onHead }: Hair): { cropped: number; below(at: number): number } {
+  const { centre, down, size } = face
+  const { width } = study.picture
+  const below = (at: number) =>
+    (((at % width) - centre.x) * down.x + (Math.floor(at / width) - centre.y) * down.y) / size
+  const long = onHead.core.reduce((sum, value, at) => (value > 0.5 && below(at) > 0 ? sum + 1 : sum), 0)
+  return { cropped: smoothStep(long / size ** 2, 0.12, 0.07), below }
 }
 
 /** What a dye takes out of dark hair last is its gold. */

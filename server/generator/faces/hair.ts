@@ -1,7 +1,11 @@
 import { dyed, hairOf } from '@server/generator/faces/dye'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
+import { oval, pointsAt } from '@server/generator/faces/landmarks'
+import { hangingHair, isUnderHat, noHaircut } from '@server/generator/hair/haircuts'
 import { brightness, mixed } from '@server/generator/pixels/colour'
-import type { Colour, Picture } from '@server/generator/pixels/picture'
+import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
+import { filled } from '@server/generator/pixels/shapes'
+import { statisticsOf } from '@server/generator/pixels/values'
 import { GenerationError } from '@server/jobs/generator'
 import { smoothStep } from '@/platform/numbers'
 
@@ -9,6 +13,44 @@ import { smoothStep } from '@/platform/numbers'
 const mostLightened = 12
 /** Below this it shows none that could get lighter, and so much of the hair may lie there. */
 const crushed = { light: 0.05, share: 0.9, colour: 0.45 }
+
+/** Beside a face that is turned farther than this, the shade under a hat looks like hair. */
+const mostTurned = 0.3
+/** Seen from the side, cropped hair shows the skin of the temple, and no border between the two. */
+const fromSide = { turned: 0.75, leastHanging: 0.1 }
+
+/** Why nobody can tell the hair in the photo from what lies on or beside it; `null` when it can be dyed. */
+export async function hiddenHair(person: KnownPerson): Promise<GenerationError | null> {
+  const turned = Math.abs(person.turn)
+  const isHidden =
+    (turned > mostTurned && (await person.headWear()).hat) ||
+    (turned > fromSide.turned && (await hangingHair(person)) < fromSide.leastHanging) ||
+    (await isUnderHat(person))
+  return isHidden ? noHaircut('hidden') : null
+}
+
+/**
+ * A fringe through which most of the skin is seen, in squares of the face's size: pale tips cannot be told from that skin,
+ * and dark ones would stay below pale hair. A forehead with less shade than `least` has no fringe.
+ */
+const thinFringe = { thin: 0.017, least: 0.01 }
+
+async function hasThinFringe(person: KnownPerson): Promise<boolean> {
+  const { study, face } = person
+  const { width, height } = study.picture
+  const brows = face.at(9)
+  const forehead = filled(width, height, pointsAt(face.landmarks, oval)).map((value, at) => {
+    const [x, y] = [((at % width) - brows.x) / face.size, (Math.floor(at / width) - brows.y) / face.size]
+    const isAbove = x * face.down.x + y * face.down.y < -0.08
+    return isAbove && Math.abs(x * face.right.x + y * face.right.y) < 0.3 ? value : 0
+  })
+  const countOn = (hair: Values, least: number, most: number) =>
+    hair.reduce((sum, value, at) => (value > least && value < most && forehead[at]! > 0.5 ? sum + 1 : sum), 0) /
+    face.size ** 2
+  const usual = statisticsOf(study.light, (await person.looseParts()).skin).mean
+  if (countOn(study.light, -1, 0.7 * usual) < thinFringe.least) return false
+  return countOn((await person.hairOnHead()).share, 0.15, 0.75) > thinFringe.thin
+}
 
 /** Whether the hair in the photo can have such a light colour; any can get a deep one. */
 export async function takesColour(person: KnownPerson, colour: Colour): Promise<boolean> {
@@ -23,11 +65,15 @@ export async function takesColour(person: KnownPerson, colour: Colour): Promise<
     sum += light[at]!
     if (light[at]! < crushed.light) dark++
   }
-  return dark <= all * crushed.share && wanted * 0.9 <= (sum / all) * mostLightened
+  const mean = sum / all
+  if (dark > all * crushed.share || wanted * 0.9 > mean * mostLightened) return false
+  return wanted < 2 * mean || !(await hasThinFringe(person))
 }
 
 /** Hair in another colour, its `ends` perhaps in a second one. The beard keeps its own: whoever dyes the hair rarely means it. */
 export async function withHair(person: KnownPerson, colour: Colour, ends?: Colour): Promise<Picture> {
+  const hidden = await hiddenHair(person)
+  if (hidden) throw hidden
   if (!(await takesColour(person, colour)))
     throw new GenerationError(422, 'dark_hair', 'The hair in this photo is too dark for such a light colour.')
   const hair = await hairOf(person)

@@ -3,7 +3,7 @@ import { hairMask } from '@server/generator/faces/hairMask'
 import { hairOnHead } from '@server/generator/faces/hairOnHead'
 import type { LooseParts } from '@server/generator/faces/seenParts'
 import { faceStudy } from '@server/generator/faces/study'
-import { type Colour, emptyPicture, planesOf } from '@server/generator/pixels/picture'
+import { type Colour, emptyPicture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { luminanceOf } from '@server/generator/pixels/values'
 import { expect, it } from 'vitest'
 
@@ -12,7 +12,11 @@ const face = faceStudy(Float32Array.from(canon.points.flatMap(([x, y, z]) => [20
 const plane = (value: number) => new Float32Array(width * height).fill(value)
 
 /** Dark hair above a face, whose mask ends at row 60 or holds some wall as well; one hair stands off to row 30. */
-async function shareBefore(wallAt: (x: number, y: number) => number, isMasked = (_x: number, _y: number) => false) {
+async function shareBefore(
+  wallAt: (x: number, y: number) => number,
+  isMasked = (_x: number, _y: number) => false,
+  more: { person?: Values; hat?: Values } = {},
+) {
   const picture = emptyPicture(width, height)
   const [hair, allHair] = [plane(0), plane(0)]
   const paint = (at: number, colour: Colour) => {
@@ -43,9 +47,9 @@ async function shareBefore(wallAt: (x: number, y: number) => number, isMasked = 
       hairColour: [0.12, 0.1, 0.08],
     },
   }
-  const study = { picture, light: luminanceOf(picture), person: plane(1), faces: [face] }
+  const study = { picture, light: luminanceOf(picture), person: more.person ?? plane(1), faces: [face] }
   const mask = hairMask(study, face, parts, null)
-  const { share } = await hairOnHead(study, face, parts, mask)
+  const { share } = await hairOnHead(study, face, parts, mask, more.hat)
   return (x: number, y: number) => share[y * width + x]!
 }
 
@@ -71,4 +75,19 @@ it('gives back what the mask took of blinds behind the hair', async () => {
   )
   for (let y = 49; y < 57; y++) expect(share(105, y)).toBeLessThan(0.1)
   expect(share(105, 75)).toBeGreaterThan(0.95)
+})
+
+it('leaves what is as dark as the hair and touches it: furniture behind the head, and a hat on it', async () => {
+  const where = (isThere: (x: number, y: number) => boolean) =>
+    plane(0).map((_, at) => (isThere(at % width, Math.floor(at / width)) ? 1 : 0))
+  const isShelf = (x: number, y: number) => x >= 340 && x < 380 && y >= 90 && y < 130
+  const isHat = (_: number, y: number) => y >= 20 && y < 60
+  const wallWith = (isDark: typeof isShelf) => (x: number, y: number) => (isDark(x, y) ? 0.12 : 0.8)
+  const besideShelf = await shareBefore(wallWith(isShelf), undefined, {
+    person: where((x, y) => x > 60 && x < 340 && y >= 60),
+  })
+  for (let x = 352; x < 380; x++) expect(besideShelf(x, 110)).toBeLessThan(0.2)
+  const underHat = await shareBefore(wallWith(isHat), undefined, { hat: where(isHat) })
+  for (let y = 22; y < 50; y++) expect(underHat(120, y)).toBeLessThan(0.1)
+  for (const share of [besideShelf, underHat]) expect(share(200, 110)).toBeGreaterThan(0.95)
 })

@@ -11,6 +11,7 @@ import { type Colours, unmixed } from '@server/generator/pixels/unmixed'
 import { combine, merged, product, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/seen'
 import { solvedByColours } from '@/engine/vision/trained/colourSolution'
+import { piecesOn } from '@/engine/vision/trained/pieces'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** The hair of the head without the beard, hair by hair. */
@@ -39,6 +40,7 @@ export async function hairOnHead(
   face: FaceStudy,
   parts: LooseParts,
   mask: HairMask,
+  hat: Values | null = null,
 ): Promise<HairOnHead> {
   const { width, height } = study.picture
   const { x, y, ...size } = boxOf(merged(mask.hair, parts.allHair), width, height, margin * face.size)
@@ -49,7 +51,7 @@ export async function hairOnHead(
     ) as Planes
   const picture = { ...cutAll(study.picture), ...size }
   const near = faceStudy(face.landmarks.map((value, at) => value - [x, y, 0][at % 3]!))
-  const share = await shareIn({ ...cutAll(study), picture }, near, cutAll(parts), cutAll(mask))
+  const share = await shareIn({ ...cutAll(study), picture }, near, cutAll(parts), cutAll(mask), hat && cut(hat))
   const core = softOn(size.width, size.height, face.size)(share, 0.008).map((value) => smoothStep(value, 0.8, 0.99))
   const front = unmixed(picture, share)
   const { locks, strands, usual } = hairLight(size, face, { share, core, front }, cut(parts.allSkin))
@@ -88,7 +90,13 @@ function boxOf(mask: Values, width: number, height: number, room: number): Box {
 }
 
 /** How much of each pixel is hair, in a picture that shows little else than the head with its hair. */
-async function shareIn(study: Study, face: FaceStudy, parts: LooseParts, mask: HairMask): Promise<Values> {
+async function shareIn(
+  study: Study,
+  face: FaceStudy,
+  parts: LooseParts,
+  mask: HairMask,
+  hat: Values | null,
+): Promise<Values> {
   const { picture, light } = study
   const { width, height } = picture
   const soft = softOn(width, height, face.size)
@@ -109,7 +117,8 @@ async function shareIn(study: Study, face: FaceStudy, parts: LooseParts, mask: H
       (1 - value) * Math.max(smoothStep(features[at]!, 0.02, 0.12), kept[at]! * (1 - parts.clothes[at]!)),
     ),
   )
-  const forehead = foreheadOf(study, face)
+  const brow = foreheadOf(study, face)
+  const forehead = hat ? combine(brow, hat, (value, worn) => value * (1 - worn)) : brow
   // Below a thin fringe the skin is darker than the rest of it, though no hair is seen by itself.
   const bare = combine(parts.skin, far, (skin, hair) => skin * smoothStep(hair, 0.06, 0.02))
   const [lit, weight] = [soft(product(light, bare), 0.15), soft(bare, 0.15)]
@@ -123,7 +132,7 @@ async function shareIn(study: Study, face: FaceStudy, parts: LooseParts, mask: H
     return forehead[at]! > 0.3 && value < 0.84 * usual && rough[at]! > 0.03 * usual ? 1 : 0
   })
   const isOther = (value: number, at: number) =>
-    value < 0.03 && !veiled[at] && (fixed[at]! < 0.3 || parts.eyes[at]! > 0.5) ? 1 : 0
+    value < 0.03 && !veiled[at] && (fixed[at]! < 0.3 || parts.eyes[at]! > 0.5 || (hat && hat[at]! > 0.5)) ? 1 : 0
   let core = near.map((value) => (value > 0.97 ? 1 : 0))
   let other = near.map(isOther)
   let tones = hairTones(picture, face.size, core, other, asked)
@@ -135,10 +144,19 @@ async function shareIn(study: Study, face: FaceStudy, parts: LooseParts, mask: H
   let fooled = fooling(tones)
   // Sunlit or shaded skin passes for fair or brown hair.
   const flesh = combine(parts.allSkin, forehead, (skin, brow) => skin * (1 - brow))
+  // Dark furniture, a dark hat or cardigan has the colour of dark hair as well, but is known for what it is.
+  const [body, cloth] = [soft(study.person, 0.02), soft(parts.clothes, 0.02)]
+  const foreign = body.map((person, at) =>
+    Math.max(smoothStep(person, 0.4, 0.05), smoothStep(cloth[at]!, 0.6, 0.95), hat ? hat[at]! : 0),
+  )
   /** From the mask as well as from the colour. */
   const likely = (at: number) => {
     const reach = Math.max(
-      0.15 * smoothStep(far[at]!, 0, 0.1) * smoothStep(fooled[at]!, 0.3, 0.05) * (1 - 0.8 * flesh[at]!),
+      0.15 *
+        smoothStep(far[at]!, 0, 0.1) *
+        smoothStep(fooled[at]!, 0.3, 0.05) *
+        (1 - 0.8 * flesh[at]!) *
+        (1 - 0.99 * foreign[at]!),
       0.25 * forehead[at]! * smoothStep(far[at]!, 0, 0.02),
     )
     const before = clamp(Math.max(close[at]! * 0.97, reach * (1 - fixed[at]!)), 0.001, 0.97)
@@ -164,7 +182,9 @@ async function shareIn(study: Study, face: FaceStudy, parts: LooseParts, mask: H
     const clearly = Math.abs(2 * tones[at]! - 1) * Math.abs(2 * value - 1)
     const deep = smoothStep(Math.abs(2 * near[at]! - 1), 0.9, 1)
     // Before a plain wall even the finest frizz can be told.
-    const thin = Math.max(smoothStep(wide[at]!, 0.55, 0.3), smoothStep(fooledBySingle[at]!, 0.025, 0.008))
+    const solid = foreign[at]! * smoothStep(wide[at]!, 0.6, 0.9)
+    const plain = smoothStep(fooledBySingle[at]!, 0.025, 0.008) * (1 - solid)
+    const thin = Math.max(smoothStep(wide[at]!, 0.55, 0.3), plain)
     const calm = Math.max(forehead[at]!, smoothStep(fooledBySingle[at]!, 0.06, 0.015) * thin)
     // In the mask hairs count one by one where something else is seen between them.
     const loose = Math.max(smoothStep(near[at]!, 0.8, 0.4), smoothStep(value, 0.7, 0.3))
@@ -175,10 +195,28 @@ async function shareIn(study: Study, face: FaceStudy, parts: LooseParts, mask: H
       (1 - fixed[at]!) *
       smoothStep(far[at]!, 0.004, 0.02)
     const bareSkin = flesh[at]! * smoothStep(close[at]!, 0.3, 0.05)
-    weights[at] = mix(0.002 + 0.3 * clearly ** 4 + 0.02 * deep + 0.1 * bareSkin, 0.15, single)
-    return mix(smoothStep(value, 0.25, 0.75), strand[at]!, single)
+    // In the dark nothing parts hair from the wall behind it but the mask.
+    const hidden = smoothStep(light[at]!, 0.05, 0.02)
+    // A dark hat looks like the hair below it: only what clearly is a single strand lies on it.
+    const worn = hat ? hat[at]! * smoothStep(close[at]!, 0.6, 0.2) : 0
+    const beside = foreign[at]! * smoothStep(close[at]!, 0.3, 0.05)
+    weights[at] = mix(
+      0.002 + 0.3 * clearly ** 4 + 0.02 * deep + 0.1 * Math.max(bareSkin, hidden, beside, 3 * worn),
+      0.15,
+      single,
+    )
+    return mix(smoothStep(value, 0.25, 0.75) * (1 - worn), strand[at]!, single)
   })
-  return mattedBy(picture, wanted, weights)
+  return grownFrom(head, await mattedBy(picture, wanted, weights), width, height, soft)
+}
+
+/** What looks like hair and hangs together with none is something behind the head. */
+function grownFrom(head: Values, share: Values, width: number, height: number, soft: Soft): Values {
+  const near = soft(share, 0.015)
+  const inside = Uint8Array.from(near, (value) => (value > 0.03 ? 1 : 0))
+  const roots = Uint8Array.from(head, (value) => (value > 0.5 ? 1 : 0))
+  const own = piecesOn(inside, roots, width, height)
+  return share.map((value, at) => (own[at] ? value : 0))
 }
 
 /** Solves for the shares, on a quarter of the pixels first. */

@@ -182,9 +182,10 @@ export class KnownPerson {
 
   /** The same hair without the beard: how much of each pixel it is, its own colour there, and the light on it. */
   hairOnHead(): Promise<HairOnHead> {
-    return this.#findings.get('hairOnHead', async () =>
-      hairOnHead(this.study, this.face, await this.looseParts(), await this.hair()),
-    )
+    return this.#findings.get('hairOnHead', async () => {
+      const { hat } = await this.headWear()
+      return hairOnHead(this.study, this.face, await this.looseParts(), await this.hair(), hat?.mask)
+    })
   }
 
   /** Where this skin creases, at whatever age. */

@@ -34,7 +34,7 @@ export async function whyNot(person: KnownPerson, cut: HaircutName): Promise<Ref
   const head = await headIn(person)
   const change: Haircut = haircuts[cut]
   // What a hat hides would have to be invented; hair that hangs below it can be waved.
-  if ((await person.headWear()).hat && (!change.wave || fallOf(head).hanging < leastUnderHat)) return 'hidden'
+  if (((await person.headWear()).hat && !change.wave) || (await isUnderHat(person))) return 'hidden'
   const reason = refusalOf(head, change)
   const isShorter = change.below !== undefined && !change.longer
   if (reason || !isShorter) return reason
@@ -44,6 +44,13 @@ export async function whyNot(person: KnownPerson, cut: HaircutName): Promise<Ref
 
 /** In squares of the face's size. */
 const leastUnderHat = 0.5
+
+/** How much hair hangs below the eyes, in squares of the face's size. */
+export const hangingHair = async (person: KnownPerson): Promise<number> => fallOf(await headIn(person)).hanging
+
+/** Whether a hat hides the hair but for a few locks. */
+export const isUnderHat = async (person: KnownPerson): Promise<boolean> =>
+  (await person.headWear()).hat !== null && (await hangingHair(person)) < leastUnderHat
 
 const hands = new WeakMap<Head, Promise<Hand[]>>()
 
