@@ -17,6 +17,7 @@ import { firstShape } from '@/engine/vision/subject/shape'
 import { bodiesSeen, overlappingParts } from '@/engine/vision/trained/bodiesSeen'
 import { stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
 import { likenessAlone, likenessAt, type NamedThing, thingsNamed } from '@/engine/vision/trained/namedThings'
+import { paintingsIn } from '@/engine/vision/trained/paintings'
 import { boxOf, mainPieces, piecesOf } from '@/engine/vision/trained/pieces'
 import { answerSizeOf } from '@/engine/vision/trained/tapModel'
 import { twinOf } from '@/engine/vision/trained/twins'
@@ -51,6 +52,12 @@ const aside = 0.6
 const growing = /^(tree|bush|palm|palm tree|pine|oak|fir|hedge|shrub)$/
 const yellowestLeaf = -0.2
 const leastGreen = 0.3
+
+/** What hangs on a wall shows anything, and no network was shown what it is called either. */
+const hung = /^(painting|picture frame|framed picture)$/
+const furniture = 'television screen cupboard shelf table desk door refrigerator blind radiator entertainment-center'
+  .split(' ')
+  .map((one) => one.replace('-', ' '))
 
 /** Things in a photo, and whoever is there beside or before them. */
 interface Found {
@@ -110,7 +117,9 @@ async function namedIn(picture: Picture, name: string, which: Which): Promise<Fo
   const isOfPeople = sumOf(standing.map((value, at) => value * people[at]!)) > mostlyPeople * sumOf(standing)
   const subject = isOfPeople ? new Float32Array(standing.length) : standing
   const { side } = which
-  const all = await thingsNamed(pixels, seen, subject, known, kinds, sessions, side !== undefined)
+  const all = hung.test(name)
+    ? await paintingsIn(pixels, seen, new Set(furniture.flatMap((one) => [...kindsOf(one)])), sessions)
+    : await thingsNamed(pixels, seen, subject, known, kinds, sessions, side !== undefined)
   const things = chosen(all, which, width, small)
   if (!things.length && all[0] && (side === 'left' || side === 'right')) {
     const twin = await twinOf(pixels, seen, all[0], side, sessions)
@@ -118,7 +127,7 @@ async function namedIn(picture: Picture, name: string, which: Which): Promise<Fo
   }
   if (!things.length && !(growing.test(name) && isGreen(small, subject, width, height))) return null
   const shown = things.length ? merged(...things.map(({ inside }) => Float32Array.from(inside))) : subject
-  const thing = withHanging(shown, subject, people, width, height)
+  const thing = hung.test(name) ? shown : withHanging(shown, subject, people, width, height)
   // Who stands before a large thing is no part of it.
   const free = thing.map((value, at) => (people[at]! > 0.5 ? 0 : value))
   const isBehind = sumOf(thing) > leastBehind * thing.length && sumOf(free) > sumOf(thing) / 2

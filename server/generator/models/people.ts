@@ -15,6 +15,7 @@ import { partOf } from '@/engine/vision/trained/colourFit'
 import { likenessAt } from '@/engine/vision/trained/namedThings'
 import { type Head, peopleApart } from '@/engine/vision/trained/people'
 import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
+import { sideBySide } from '@/engine/vision/trained/sideBySide'
 import type { Pixels } from '@/platform/codec'
 import { sumOf } from '@/platform/numbers'
 
@@ -142,11 +143,12 @@ export async function peopleFromBehind(picture: Picture): Promise<Somebody[]> {
     const { people } =
       heads.length > 1
         ? await peopleApart(pixels, seenPicture, heads, mask, sessions, visionModels)
-        : { people: [mask] }
-    const usual = { ...box, height: box.height * usualHead }
-    found.push(
-      ...people.map((one, index) => ({ mask: fromMask(one), head: heads[index]?.box ?? usual, faceless: true })),
-    )
+        : { people: await sideBySide(mask, picture, seenPicture, sessions) }
+    for (const [index, one] of people.entries()) {
+      const own = partOf(one, picture.width, picture.height, 0) ?? box
+      const usual = { ...own, height: own.height * usualHead }
+      found.push({ mask: fromMask(one), head: heads[index]?.box ?? usual, faceless: true })
+    }
   }
   const all = found.length ? found : await peopleFarAway(pixels)
   return all.sort((one, other) => middleOf(one) - middleOf(other))

@@ -24,6 +24,10 @@ it.each([
   ['Hay una mujer a la izquierda. Quítala por favor.', 'remove the person on the left'],
   ['Слева стоит женщина. Убери её.', 'remove the person on the left'],
   ['The trash can on the right is ugly. get rid of it', 'remove the trash can on the right'],
+  ['take the pictures off the wall', 'remove all painting'],
+  ['entferne das Bild an der Wand', 'remove the painting'],
+  ['remove the cocktail glass', 'remove the glass'],
+  ['togli la bottiglia dal tavolo', 'remove the bottle'],
   ['make me look like my own grandma', 'make me older'],
   ['tolgi gli occhiali', undefined],
 ])('reads who is meant and what is only a saying: %s', (sentence, english) => {

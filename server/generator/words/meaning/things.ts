@@ -90,10 +90,15 @@ function nameIn({ english, written, noun, owns }: Phrase): string | undefined {
 /** The things that a sentence is about: what follows the verb, or stands last before it where verbs end a sentence. */
 function thingsIn(phrases: readonly Phrase[], verb: number): Phrase[] {
   const found: Phrase[] = []
-  for (const phrase of phrases.slice(verb + 1)) {
+  for (const [at, phrase] of phrases.entries()) {
+    if (at <= verb) continue
     const { english } = phrase
     const isPerson = notThings.has(singular(english)) || phrase.noun?.kind === 'person'
-    if (nameIn(phrase)) found.push(phrase)
+    if (nameIn(phrase)) {
+      // A cocktail glass is a glass.
+      if (found.length && found.at(-1) === phrases[at - 1] && !phrases[at - 1]!.ends) found.pop()
+      found.push(phrase)
+    }
     // "The man with the guitar" is about the man.
     else if (isPerson || relations.test(english) || (found.length && !small.test(english))) return found
   }
@@ -101,11 +106,21 @@ function thingsIn(phrases: readonly Phrase[], verb: number): Phrase[] {
   return found.length || !last ? found : [last]
 }
 
+/** "The picture on the wall" is no photo but hangs in one. */
+const hangs = /^(picture|photo|photograph|image|print|frame)$/
+const hungUp = (phrases: readonly Phrase[]): Phrase[] =>
+  phrases.map((phrase, at) => {
+    const isOnWall =
+      hangs.test(phrase.english) && phrases.slice(at + 1, at + 4).some(({ english }) => english === 'wall')
+    return isOnWall || phrase.english === 'poster' ? { ...phrase, english: 'painting' } : phrase
+  })
+
 /** "Can you take it away" is not about a can. */
 const asking = /\bcan (?=(you|we|i|somebody|someone)\b)/gi
+const takenOff = /\btake\b(?=.*\b(?:off|down)\b)/i
 
 export function thingAsked(sentence: string): ThingAsked | undefined {
-  const phrases = phrasesOf(sentence.replace(asking, ''))
+  const phrases = hungUp(phrasesOf(sentence.replace(asking, '').replace(takenOff, 'remove')))
   const painted = colourIn(sentence)
   const colour = phrases.find(({ english }) => colourWords.has(english))?.english
   const says = (...some: string[]) => phrases.some(({ english }) => some.includes(english))

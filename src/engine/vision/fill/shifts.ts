@@ -1,3 +1,4 @@
+import { thingsAlone } from '@/engine/vision/fill/alone'
 import type { Scene } from '@/engine/vision/fill/material'
 import { type Offset, offsetsIn } from '@/engine/vision/fill/offsets'
 import { leastCut, ways } from '@/engine/vision/fill/parted'
@@ -37,6 +38,8 @@ const [unlikePainted, onlyPainted] = [
 const [calm, dull, mostRough] = [7, 4, 12]
 /** Nobody wants a second lamp: a piece may cost so much more than the painting of an empty wall. */
 const secondLamp = 5
+/** From such a share on a thing is there a second time. */
+const leastSecond = 0.15
 /** So often pixels follow their neighbours in each finer copy, and of a seam so many places tell how a piece fits. */
 const [follows, seamPlaces] = [4, 400]
 
@@ -62,7 +65,9 @@ export async function shifted(scene: Scene, doubt: number, breathe: () => Promis
   while (sumOf(levels.at(-1)!.wanted) > mostOpen) levels.push(halved(levels.at(-1)!))
   const coarsest = levels.pop()!
   let offsets = offsetsFor(coarsest)
-  const chosen = await chosenIn(coarsest, offsets, doubt, breathe)
+  let chosen = await chosenIn(coarsest, offsets, doubt, breathe)
+  const known = withoutSeconds(coarsest, offsets, chosen.pieces)
+  if (known) chosen = await chosenIn({ ...coarsest, known }, offsets, doubt, breathe)
   let { pieces } = chosen
   let before = coarsest
   for (const level of levels.reverse()) {
@@ -71,6 +76,24 @@ export async function shifted(scene: Scene, doubt: number, breathe: () => Promis
     before = level
   }
   return { colours: evenedOut(scene, pieces, offsets), severed: chosen.severed }
+}
+
+/** What may be copied from, when some of what was copied stands alone in the photo: nobody wants a second street lamp. */
+function withoutSeconds(scene: Scene, offsets: Offset[], pieces: Int16Array): Uint8Array | null {
+  const { width, height, wanted } = scene
+  const { from } = looksOf(scene)
+  const copied = new Uint8Array(wanted.length)
+  for (let at = 0; at < wanted.length; at++) {
+    const source = wanted[at] ? from(at, offsets[pieces[at]!]!) : -1
+    if (source >= 0) copied[source] = 1
+  }
+  const twice = thingsAlone(scene).filter((thing) => sumOf(thing.map((at) => copied[at]!)) > leastSecond * thing.length)
+  if (!twice.length) return null
+  const things = new Float32Array(wanted.length)
+  for (const at of twice.flat()) things[at] = 1
+  // With its soft edge.
+  const around = softMeans(things, width, height, 1)
+  return scene.known.map((value, at) => (around[at]! > 0 ? 0 : value))
 }
 
 /** In half the size; what is known there is known wholly. */

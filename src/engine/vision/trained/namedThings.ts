@@ -1,5 +1,7 @@
+import { thingsAlone } from '@/engine/vision/fill/alone'
+import { resized } from '@/engine/vision/sampling'
 import { windowMeans } from '@/engine/vision/trained/colourFit'
-import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
+import { boxOf, filledHoles, piecesOf } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
 import { answerSizeOf, answersTo, pieceUnder, type SeenPicture, worthOf } from '@/engine/vision/trained/tapModel'
 import type { Pixels } from '@/platform/codec'
@@ -40,6 +42,8 @@ const leastLike = (kinds: number): number => 0.08 + 0.3 * Math.sqrt(kinds / 1000
 const leastBeside = 0.5
 /** So much of the smaller of two shapes may lie in the other one, when they are two things. */
 export const mostShared = 0.3
+/** The only thing before a sky may be seen from afar, or from its back. */
+const leastAlone = 0.07
 const mostThings = 12
 /** So many readings of one thing are compared. */
 const mostReadings = 16
@@ -84,12 +88,11 @@ export async function thingsNamed(
   areSeveral = false,
 ): Promise<NamedThing[]> {
   const { width, height } = answerSizeOf(seenPicture)
-  const least = leastLike(kinds.size)
   const look = (views: View[]) => likenessOf(picture, width, height, views, kinds, sessions)
   const view = (shape: Shape, shows: View['shows']): View => ({ shape, shows, box: boxAround(shape.inside, width) })
   const isSomebody = ({ inside, area }: Shape) =>
     people.reduce((sum, value, at) => sum + value * inside[at]!, 0) > mostlySomebody * area
-  const named = async (all: Shape[]): Promise<NamedThing[]> => {
+  const named = async (all: Shape[], least = leastLike(kinds.size)): Promise<NamedThing[]> => {
     const shapes = all.filter((shape) => !isSomebody(shape))
     const among = await look(shapes.map((shape) => view(shape, 'all')))
     // Only what could be it is looked at on its own.
@@ -140,7 +143,9 @@ export async function thingsNamed(
   const standing = shapesOf(subject, width, height).filter((shape) => !isSomebody(shape))
   const places = kinds.size ? await likelyPlaces(everywhere(seenPicture), picture, kinds, sessions) : []
   const shapes = await shapesIn(seenPicture, sessions, places)
-  const all = await named([...shapes, ...standing])
+  const tapped = await named([...shapes, ...standing])
+  // Taps miss what is thin, but beside a chair its legs would pass for one.
+  const all = tapped.length || !kinds.size ? tapped : await named(shapesAlone(picture, width, height), leastAlone)
   let rest = areSeveral ? all.filter((one) => !isGroup(one, all)) : all
   const found: NamedThing[] = []
   while (rest.length && found.length < mostThings && rest[0]!.like > leastBeside * (found[0]?.like ?? 0)) {
@@ -320,6 +325,24 @@ function shapesOf(subject: Float32Array, width: number, height: number): Shape[]
       for (const at of places) inside[at] = 1
       return { inside, area: places.length, worth: 1 }
     })
+}
+
+/** What stands alone before a sky or a wall, such as a street lamp; looked for in twice the size, since poles are thin. */
+function shapesAlone(picture: Pixels, width: number, height: number): Shape[] {
+  const [across, down] = [2 * width, 2 * height]
+  const { data } = resized(picture, across, down)
+  const known = new Uint8Array(across * down).fill(1)
+  const colours = Float32Array.from({ length: known.length * 3 }, (_, at) => data[Math.floor(at / 3) * 4 + (at % 3)]!)
+  const scene = { width: across, height: down, colours, known, wanted: new Uint8Array(known.length) }
+  return thingsAlone(scene)
+    .map((piece): Shape => {
+      const outline = new Uint8Array(width * height)
+      for (const at of piece) outline[(Math.floor(at / across) >> 1) * width + ((at % across) >> 1)] = 1
+      // Of a sign its red rim may be all that stands out.
+      const inside = filledHoles(outline, width, height, 2 * piece.length)
+      return { inside, area: sumOf(inside), worth: 1 }
+    })
+    .filter(({ area, inside }) => isMeasured(area, inside.length))
 }
 
 function common(one: Shape, other: Shape): number {
