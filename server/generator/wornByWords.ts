@@ -53,9 +53,13 @@ export async function hairByWords(person: KnownPerson, wish: Wish): Promise<Edit
   for (const cut of cuts.length || colour ? cuts : (['blowout'] as const)) {
     refusal = await whyNot(person, cut)
     if (refusal) continue
-    picture = await cutHair(person, cut, picture)
-    done = true
-    break
+    const shorn = await cutHair(person, cut, picture)
+    if (shorn) {
+      picture = shorn
+      done = true
+      break
+    }
+    refusal = 'shoulders'
   }
   if (refusal && !done) throw noHaircut(refusal)
   if (refusal && refusal !== 'same')

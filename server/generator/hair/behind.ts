@@ -1,6 +1,7 @@
 import type { FaceStudy } from '@server/generator/faces/study'
 import type { Head } from '@server/generator/hair/head'
 import { hiddenByHair, withCollar, withLostLocks } from '@server/generator/hair/hidden'
+import { strangeOnBody } from '@server/generator/hair/likeness'
 import { type Body, bodyBehind, middleOf } from '@server/generator/hair/shoulders'
 import { sketched } from '@server/generator/hair/sketch'
 import { connected } from '@server/generator/people/connected'
@@ -17,6 +18,8 @@ export interface BehindHair {
   hole: Values
   /** The hair with the thin locks that lie apart. */
   hair: Values
+  /** How much of the body looks like nothing that is seen of it, in squares of the face's size. */
+  strange: number
 }
 
 interface Hidden extends Body {
@@ -118,9 +121,15 @@ export async function behindHair(seen: Head, person: Values): Promise<BehindHair
     worn,
     line.map((value, at) => (hole[at] ? smoothStep(value, 0.2, 0.8) : 0)),
   )
+  const shown = body.map((value, at) => (value > 0.5 && !hole[at] ? 1 : 0))
   // Around the hair the photo itself goes over into it.
   const inner = soft(hole, 0.015)
-  return { picture: thought, hair: parts.hair, hole: hole.map((value, at) => value * smoothStep(inner[at]!, 0.5, 0.9)) }
+  return {
+    picture: thought,
+    hair: parts.hair,
+    hole: hole.map((value, at) => value * smoothStep(inner[at]!, 0.5, 0.9)),
+    strange: strangeOnBody({ picture: thought, face, hole, body, outline, seen: shown }),
+  }
 }
 
 /** Each side of somebody is like what lies beside it. */

@@ -133,11 +133,11 @@ export async function withHaircut(head: Head, cut: Haircut, behind: () => Promis
   // Fuller hair covers the old one; for all else what was behind the hair has to be there.
   const thought = isFuller ? null : await behind()
   const ears = earsOf(head, thought?.hole)
-  const own = isFuller ? hairOf(head) : behindEars(head, hairOf(head), ears)
+  const own = behindEars(head, hairOf(head), ears)
   const moved = cut.sleek ? combed(head, own) : own
   const hair = shaped(head, moved, cut, fall, line)
   const ended = isCut && !cut.longer ? withEnds(head, hair, { line, ragged: cut.ragged ?? 0.05 }) : hair.alpha
-  const free = isFuller ? ended : combine(besideFace(head, ended), ears, (value, ear) => value * (1 - ear))
+  const free = combine(isFuller ? ended : besideFace(head, ended), ears, (value, ear) => value * (1 - ear))
   // Combed hair can hang below an ear by strands too thin to be seen.
   const alpha = cut.sleek ? free : withoutCrumbs(head, free, ears)
   const top = cut.wave ? shaded(head, hair, cut.wave) : hair
@@ -193,9 +193,14 @@ function uncovered(
  * Hair that keeps its length uncovers only what it lay on and has wholly left: the dark between it and the neck stays, and
  * no pale rim shows where a strand has moved by its own width.
  */
-function leftBehind({ picture: { width, height }, face: { size }, parts }: Head, hole: Values, alpha: Values): Values {
-  const near = blurred(alpha, width, height, size * 0.02)
-  return hole.map((open, at) => open * smoothStep(parts.hair[at]!, 0.15, 0.5) * smoothStep(near[at]!, 0.25, 0.03))
+function leftBehind(head: Head, hole: Values, alpha: Values): Values {
+  const { picture, face, parts, across, down, chin } = head
+  const near = blurred(alpha, picture.width, picture.height, face.size * 0.02)
+  return hole.map((open, at) => {
+    // Beside the neck there is more hair behind it.
+    const isFree = Math.max(smoothStep(Math.abs(across[at]!), 0.5, 0.7), smoothStep(down[at]!, chin + 0.45, chin + 0.7))
+    return open * isFree * smoothStep(parts.hair[at]!, 0.15, 0.5) * smoothStep(near[at]!, 0.25, 0.03)
+  })
 }
 
 /** Ears stand before the hair, and cheeks at their height: what is bare there stays so. */
@@ -246,6 +251,8 @@ function shaped(head: Head, hair: Hair, cut: Haircut, fall: Fall, line: number):
   // An ear parts the hair beside the face: its gap must not be drawn down.
   const startAt = (across: number) => mix(0.22, -0.25, smoothStep(Math.abs(across), 0.58, 0.72))
   const swing = cut.wave && swingOf(cut.wave)
+  // Shorn sides stay as they are.
+  const isShort = fall.hanging < leastHanging
   const top = Math.max(head.down[0]!, head.down[width - 1]!)
   const layer = framed(premultiplied(hair))
   const warp = warpFrom(width, height, 2, (x, y) => {
@@ -259,12 +266,15 @@ function shaped(head: Head, hair: Hair, cut: Haircut, fall: Fall, line: number):
       down += by * 0.35 * Math.cos(angle)
     }
     if (cut.volume) {
-      // The crown rises, the sides widen, the hairline stays.
-      across -=
-        side * Math.max(0, Math.abs(across) - 0.5) * (1 - 1 / (1 + cut.volume * 1.7 * smoothStep(down, 1.6, 0.3)))
+      // Away from the head, which makes it rounder: risen in the middle alone, a crown gets pointed. The hairline stays.
+      const high = Math.max(0, -0.15 - down)
+      const away = Math.hypot(across, high) + 1e-6
+      const corner = (2 * Math.abs(across) * high) / away ** 2
+      const free = isShort ? smoothStep(high / away, 0.65, 0.95) : smoothStep(down, 1.6, 0.3)
+      const out = cut.volume * mix(0.36, 0.5, corner) * smoothStep(away, 0.5, 0.95) * free
       // High hair must not run out of the picture.
-      const room = smoothStep(down, top, top + 0.35)
-      down += room * Math.max(0, -down - 0.72) * (1 - 1 / (1 + cut.volume * 1.6))
+      down += (out * high * smoothStep(down, top, top + 0.35)) / away
+      across -= (out * across) / away
     }
     const drop = mix(drops[0]!, drops[1]!, smoothStep(across, -0.3, 0.3))
     const start = startAt(across)
@@ -311,7 +321,8 @@ function swingOf({ by, long }: NonNullable<Haircut['wave']>) {
     const angle = ((down * 2 * Math.PI) / long) * (0.85 + 0.3 * noise(across / 0.3 + 7, 5)) + lock
     const inner = beside(down)
     const free =
-      smoothStep(down, -0.35, 0.25) * smoothStep(Math.abs(across) + (down > 0.6 ? 0.4 : 0), inner - 0.12, inner + 0.12)
+      smoothStep(down, -0.35, 0.25) *
+      smoothStep(Math.abs(across) + 0.4 * smoothStep(down, 0.5, 0.95), inner - 0.12, inner + 0.12)
     return { angle, by: by * free, free }
   }
 }

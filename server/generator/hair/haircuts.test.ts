@@ -29,8 +29,7 @@ const changeAt = (before: Picture, after: Picture, { x, y }: Point): number => {
 }
 
 test('a bob takes away the hair that hangs below it, and leaves the face alone', async () => {
-  // The woman on the right, alone.
-  const picture = cropped(await openPicture(join(photos, 'sample6.jpg')), 1382, 154, 538, 900)
+  const picture = await within(await openPicture('tools/content/people/zoe/studio.jpg'), 900)
   const bob = await withHaircutIn(picture, 'classic-bob')
   expect(await hanging(bob)).toBeLessThan((await hanging(picture)) * 0.3)
   const face = mainFace(await studied(picture))!
@@ -40,6 +39,12 @@ test('a bob takes away the hair that hangs below it, and leaves the face alone',
   const { picture: shorter, missing } = await editedByWords(picture, 'make her hair shorter', { seed: 1, others: [] })
   expect(missing).toEqual([])
   expect(await hanging(shorter)).toBeLessThan((await hanging(picture)) * 0.8)
+})
+
+test('shoulders that nobody would believe end the job', async () => {
+  // The woman on the right, alone: an arm before her hair, a strap and a bare shoulder under it.
+  const picture = cropped(await openPicture(join(photos, 'sample6.jpg')), 1382, 154, 538, 900)
+  await expect(withHaircutIn(picture, 'classic-bob')).rejects.toMatchObject({ errorCode: 'hidden_shoulders' })
 })
 
 test('hair that hangs behind somebody who turns away is not cut: her back would be made up', async () => {

@@ -20,7 +20,9 @@ export async function withHaircutIn(photo: Picture, cut: HaircutName, point?: Po
   const { picture } = await closeUp(photo, point, 'figure', async (person) => {
     const reason = await whyNot(person, cut)
     if (reason) throw noHaircut(reason)
-    return { picture: await cutHair(person, cut) }
+    const picture = await cutHair(person, cut)
+    if (!picture) throw noHaircut('shoulders')
+    return { picture }
   })
   return picture
 }
@@ -36,8 +38,7 @@ export async function whyNot(person: KnownPerson, cut: HaircutName): Promise<Ref
   // What a hat hides would have to be invented; hair that hangs below it can be waved.
   if (((await person.headWear()).hat && !change.wave) || (await isUnderHat(person))) return 'hidden'
   const reason = refusalOf(head, change)
-  const isShorter = change.below !== undefined && !change.longer
-  if (reason || !isShorter) return reason
+  if (reason || !isShorter(change)) return reason
   if (await holdsHair(head, change.below!)) return 'held'
   return isPlainlyDressed(head, study.person) ? null : 'shoulders'
 }
@@ -51,6 +52,11 @@ export const hangingHair = async (person: KnownPerson): Promise<number> => fallO
 /** Whether a hat hides the hair but for a few locks. */
 export const isUnderHat = async (person: KnownPerson): Promise<boolean> =>
   (await person.headWear()).hat !== null && (await hangingHair(person)) < leastUnderHat
+
+const isShorter = ({ below, longer }: Haircut) => below !== undefined && !longer
+
+/** So much of the body behind the hair may look like nothing that is seen of it, in squares of the face's size. */
+const mostStrange = 0.1
 
 const hands = new WeakMap<Head, Promise<Hand[]>>()
 
@@ -73,13 +79,14 @@ async function holdsHair(head: Head, below: number): Promise<boolean> {
   )
 }
 
-/** `picture` can have got other colours since the study. */
+/** `null` when nobody would believe the shoulders that it uncovers. `picture` can have got other colours since the study. */
 export const cutHair = async (
   person: KnownPerson,
   cut: HaircutName,
   picture = person.study.picture,
-): Promise<Picture> => {
+): Promise<Picture | null> => {
   const head = await headIn(person, picture)
+  if (isShorter(haircuts[cut]) && (await person.behindHair()).strange > mostStrange) return null
   const result = await withHaircut(head, haircuts[cut], () => person.behindHair())
   return (await person.headWear()).eyeWear ? blended(result, picture, glassesOn(head, await person.parts())) : result
 }

@@ -3,11 +3,20 @@ import { planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, product, statisticsOf } from '@server/generator/pixels/values'
 import { mix, smoothStep } from '@/platform/numbers'
 
+/** Necklines lie around here, and down to `deep` below the chin the tips and buttons of collars. */
+const isAtCollar = ({ across, down, chin }: Head, at: number, deep = 0.65): boolean =>
+  Math.abs(across[at]!) < 0.5 && down[at]! < chin + deep
+
 /**
  * Single hairs that lie apart on clothes or before the place: thin, and on the way from the colour around them to that of the
  * hair. `stuff` is all that is seen of one of the two.
  */
-function strandsOn({ picture, face: { size }, parts }: Head, stuff: Values): Values {
+function strandsOn(head: Head, stuff: Values): Values {
+  const {
+    picture,
+    face: { size },
+    parts,
+  } = head
   const { width, height } = picture
   const soft = (values: Values, reach: number) => blurred(values, width, height, size * reach)
   const planes = planesOf(picture)
@@ -16,7 +25,7 @@ function strandsOn({ picture, face: { size }, parts }: Head, stuff: Values): Val
   const around = planes.map((plane) =>
     combine(soft(product(plane, stuff), 0.045), share, (sum, all) => sum / (all + 1e-4)),
   )
-  const near = soft(parts.hair, 0.18)
+  const [near, close] = [soft(parts.hair, 0.18), soft(parts.hair, 0.04)]
   let [far, alike] = [1, 0]
   const found = stuff.map((value, at) => {
     if (value < 0.5 || share[at]! < 0.05) return 0
@@ -26,7 +35,9 @@ function strandsOn({ picture, face: { size }, parts }: Head, stuff: Values): Val
       way += (planes[channel]![at]! - usual) * (hair[channel]! - usual)
       length += (hair[channel]! - usual) ** 2
     }
-    const isStrand = length > 0.02 && way > length * 0.16
+    // The shade along the edge of a collar is on its way to dark hair, too, but not as far.
+    const least = close[at]! < 0.003 && isAtCollar(head, at) ? 0.4 : 0.16
+    const isStrand = length > 0.02 && way > length * least
     if (near[at]! < 0.003) {
       far++
       if (isStrand) alike++
@@ -107,7 +118,12 @@ export function withCollar(head: Head, person: Values): Head {
 }
 
 /** Thin locks on clothes are taken for nothing at all: what is neither cloth nor skin there and looks like the hair. */
-export function withLostLocks({ picture, face: { size }, parts }: Head, person: Values): Values {
+export function withLostLocks(head: Head, person: Values): Values {
+  const {
+    picture,
+    face: { size },
+    parts,
+  } = head
   const { width, height } = picture
   const planes = planesOf(picture)
   const colourOf = (mask: Values) => {
@@ -119,6 +135,8 @@ export function withLostLocks({ picture, face: { size }, parts }: Head, person: 
     planes.reduce((sum, plane, channel) => sum + (plane[at]! - colour[channel]!) ** 2, 0)
   const [near, close] = [0.2, 0.09].map((reach) => blurred(parts.hair, width, height, size * reach)) as [Values, Values]
   const usual = planes.map((plane) => blurred(plane, width, height, size * 0.06))
+  // Buttons, and the nails of a hand at the chin, are neither dressed nor bare.
+  const isNear = (at: number, least: number) => (isAtCollar(head, at) ? close : near)[at]! > least
   const isLoose = (at: number) => {
     if (close[at]! < 0.004 || person[at]! > 0.3) return false
     let [like, away] = [0, 0]
@@ -131,7 +149,7 @@ export function withLostLocks({ picture, face: { size }, parts }: Head, person: 
   }
   // Somebody, but neither dressed nor bare.
   const isWisp = (at: number) =>
-    person[at]! > 0.08 && near[at]! > 0.002 && parts.clothes[at]! + parts.allSkin[at]! + parts.face[at]! < 0.05
+    person[at]! > 0.08 && isNear(at, 0.002) && parts.clothes[at]! + parts.allSkin[at]! + parts.face[at]! < 0.05
   // Cloth has to look much more like hair than like itself.
   const isLikely = (at: number) => awayFrom(hair, at) < awayFrom(cloth, at) * mix(1, 0.2, parts.clothes[at]!)
   let [plain, alike] = [1, 0]
@@ -144,7 +162,7 @@ export function withLostLocks({ picture, face: { size }, parts }: Head, person: 
   const isPrinted = alike > plain * 0.04
   return parts.hair.map((value, at) => {
     if (value < 0.5 && (isLoose(at) || isWisp(at))) return 0.6
-    if (value > 0.9 || near[at]! < 0.01 || parts.allSkin[at]! + parts.face[at]! > 0.3) return value
+    if (value > 0.9 || !isNear(at, 0.01) || parts.allSkin[at]! + parts.face[at]! > 0.3) return value
     if (isPrinted && parts.clothes[at]! > 0.5) return value
     return isLikely(at) ? Math.max(value, person[at]!) : value
   })
@@ -182,8 +200,7 @@ function hanging(head: Head): Values {
     if (parts.face[at]! > 0.5 && down[at]! < chin - 0.1) return 0
     const isEar = parts.allSkin[at]! > 0.5 && isBesideFace(head, at)
     if ((parts.face[at]! > 0.5 || isEar) && parts.hair[at]! < 0.5) return 0
-    const isCollar = Math.abs(across[at]!) < 0.5 && down[at]! < chin + 0.35
-    if (parts.clothes[at]! > 0.7 && !isCollar && shaded[at]! > 0.01) return 1
+    if (parts.clothes[at]! > 0.7 && !isAtCollar(head, at, 0.35) && shaded[at]! > 0.01) return 1
     const isBody = parts.allSkin[at]! > 0.6 || parts.clothes[at]! > 0.7
     return (isBody && parts.hair[at]! < 0.15 ? value > 0.03 : value > 0.02 || wide[at]! > mix(0.004, 0.02, rough[at]!))
       ? 1
