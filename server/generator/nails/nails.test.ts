@@ -1,6 +1,7 @@
 import { nailLooks } from '@server/generator/nails/looks'
 import { nailsOn, nailsWith } from '@server/generator/nails/nails'
 import { withAllPaint } from '@server/generator/nails/paint'
+import { redNails } from '@server/generator/nails/painted'
 import { polished } from '@server/generator/nails/polish'
 import { type Nail, rays } from '@server/generator/nails/shape'
 import { openPicture, toPixels } from '@server/generator/pixels/picture'
@@ -41,4 +42,29 @@ test('a tapped nail stays as it is, the next tap brings it back, and beside the 
   expect(await nailsWith(hand, [tap])).toEqual(nails.slice(1))
   expect(await nailsWith(hand, [tap, tap])).toEqual([...nails.slice(1), nails[0]])
   await expect(nailsWith(hand, [{ x: 0.02, y: 0.02 }])).rejects.toMatchObject({ errorCode: 'no_nail_there' })
+})
+
+test('red nails are found as a whole, shine and all; with one of them half hidden, none is', () => {
+  const [width, height] = [400, 300]
+  const data = new Uint8ClampedArray(width * height * 4)
+  const tips = [60, 130, 200, 270, 340]
+  const drawn = (isOdd: boolean) => {
+    for (let at = 0; at < width * height; at++) {
+      const [x, y] = [at % width, Math.floor(at / width)]
+      const tip = tips.find((one) => Math.hypot((x - one) / 9, (y - 80) / 14) < 1)
+      const isShine = tip && x - tip > 4 && Math.abs(y - 80) < 4
+      const isStripe = isOdd && Math.abs(x - 200) < 30 && y > 70 && y < 74
+      data.set(isStripe || (tip && !isShine) ? [180, 20, 40, 255] : [220, 170, 150, 255], at * 4)
+    }
+    return { width, height, data }
+  }
+  const joints = Array.from({ length: 21 }, (_, index) => {
+    const finger = Math.max(0, Math.ceil(index / 4) - 1)
+    return index ? { x: tips[finger]!, y: 160 - ((index - 1) % 4) * 27, z: 0 } : { x: 200, y: 290, z: 0 }
+  })
+  const hand = { joints, score: 1, isRight: true, size: 140 }
+  const nails = redNails(drawn(false), [hand], () => true)!
+  expect(nails.map(({ x }) => Math.round(x / 10)).sort((a, b) => a - b)).toEqual(tips.map((x) => x / 10))
+  for (const nail of nails) expect(Math.abs(nail.long - 14) + Math.abs(nail.wide - 9)).toBeLessThan(2.5)
+  expect(redNails(drawn(true), [hand], () => true)).toEqual([])
 })
