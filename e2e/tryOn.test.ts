@@ -33,7 +33,7 @@ road('two people are told what suits them, and get one look', async (page) => {
   await page.getByRole('button', { name: 'Continue to Editor' }).click()
   const editor = page.locator('[data-route="/page_stylmo_editor"]')
   await editor.getByRole('button', { name: 'Makeup' }).click()
-  await editor.getByRole('button', { name: 'Dewy' }).click()
+  await editor.getByRole('button', { name: 'Peach' }).click()
   await editor.getByRole('button', { name: /^Apply to All 2 Photos/ }).click()
   await page.getByText('2/2').waitFor()
 })
