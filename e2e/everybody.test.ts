@@ -79,7 +79,7 @@ road('nothing keeps anybody out of the try-on', async (page) => {
   await look('season')
   await button('Continue to Editor', 'skin_result').click()
   await button('Makeup', 'editor').click()
-  await button('Dewy', 'editor').click()
+  await button('Peach', 'editor').click()
   await look('a chosen style')
   await button(/^Apply This Style/, 'editor').click()
   await button('Save Looks', 'editor').waitFor()
