@@ -28,6 +28,9 @@ export interface HairOnHead {
 /** The equations of the mixtures are solved in so many steps, on a quarter of the pixels and on all. */
 const rounds = { rough: 30, fine: 10 }
 
+/** A thin fringe darkens at least so much of the middle of a forehead, in squares of the face's size. */
+const leastFringe = 0.012
+
 /** So far beside the mask loose hair is looked for, in shares of the face's size. */
 const margin = 0.4
 
@@ -127,10 +130,19 @@ async function shareIn(
     combine(light, soft(light, 0.01), (value, mean) => Math.abs(value - mean)),
     0.03,
   )
-  const veiled = light.map((value, at) => {
+  const dark = light.map((value, at) => {
     const usual = lit[at]! / (weight[at]! + 1e-4)
     return forehead[at]! > 0.3 && value < 0.84 * usual && rough[at]! > 0.03 * usual ? 1 : 0
   })
+  // A fringe hangs over the middle as well; at a temple alone it is the shadow of the hair beside it.
+  const inMiddle = dark.reduce((sum, value, at) => {
+    const [x, y] = [(at % width) - face.centre.x, Math.floor(at / width) - face.centre.y]
+    const aside = Math.abs(x * face.right.x + y * face.right.y) / face.size
+    return sum + (aside < 0.2 && near[at]! < 0.03 ? value : 0)
+  }, 0)
+  const hasFringe = inMiddle > leastFringe * face.size ** 2
+  const veiled = hasFringe ? dark : dark.fill(0)
+  const fringed = hasFringe ? forehead : new Float32Array(forehead.length)
   const isOther = (value: number, at: number) =>
     value < 0.03 && !veiled[at] && (fixed[at]! < 0.3 || parts.eyes[at]! > 0.5 || (hat && hat[at]! > 0.5)) ? 1 : 0
   let core = near.map((value) => (value > 0.97 ? 1 : 0))
@@ -143,7 +155,7 @@ async function shareIn(
   }
   let fooled = fooling(tones)
   // Sunlit or shaded skin passes for fair or brown hair.
-  const flesh = combine(parts.allSkin, forehead, (skin, brow) => skin * (1 - brow))
+  const flesh = combine(parts.allSkin, fringed, (skin, brow) => skin * (1 - brow))
   // Dark furniture, a dark hat or cardigan has the colour of dark hair as well, but is known for what it is.
   const [body, cloth] = [soft(study.person, 0.02), soft(parts.clothes, 0.02)]
   const foreign = body.map((person, at) =>
@@ -157,7 +169,7 @@ async function shareIn(
         smoothStep(fooled[at]!, 0.3, 0.05) *
         (1 - 0.8 * flesh[at]!) *
         (1 - 0.99 * foreign[at]!),
-      0.25 * forehead[at]! * smoothStep(far[at]!, 0, 0.02),
+      0.25 * fringed[at]! * smoothStep(far[at]!, 0, 0.02),
     )
     const before = clamp(Math.max(close[at]! * 0.97, reach * (1 - fixed[at]!)), 0.001, 0.97)
     const tone = clamp(tones[at]!, 0.004, 0.996)
@@ -169,7 +181,7 @@ async function shareIn(
   other = first.map((value, at) => isOther(value * 0.3, at))
   tones = hairTones(picture, face.size, core, other, asked)
   fooled = fooling(tones)
-  const { strand, sure } = singleHairs(study, face, core, other, forehead)
+  const { strand, sure } = singleHairs(study, face, core, other, fringed)
   const fooledBySingle = fooling(strand)
   // A single hair is thin: what fills a place is something else.
   const outside = close.map((value) => smoothStep(value, 0.5, 0.05))
