@@ -62,7 +62,7 @@ export function bareSkin(study: Study, face: FaceStudy, parts: SeenParts, clean:
 }
 
 /** Where each place of the skin looks: to the right, up, and at the viewer. Beyond the face its edge goes on. */
-export function facingIn(
+function facingIn(
   face: FaceStudy,
   pictureWidth: number,
   pictureHeight: number,

@@ -38,7 +38,7 @@ const cuts: Record<Exclude<Beard, 'none'>, Cut> = {
 /** From this share of hairy skin on somebody wears a beard; less is the shade below the lip, or more of it on a profile. */
 const leastCover = 0.14
 /** How far below the chin a beard may hang that is shaved: behind a longer one are throat and clothes. */
-export const longestShaved = 0.2
+const longestShaved = 0.2
 
 /**
  * A beard that grows out of this face. Hair that is there already stays where the new cut has hair and is shaved

@@ -6,7 +6,7 @@ import type { Colour } from '@server/generator/pixels/picture'
 import type { Point } from '@server/generator/pixels/warp'
 import { clamp } from '@/platform/numbers'
 
-export interface DrawnFace {
+interface DrawnFace {
   skin: Colour
   shade: Colour
   hair: Colour
