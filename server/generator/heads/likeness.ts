@@ -12,10 +12,10 @@ export type Likeness = FaceForm & {
   rise: number
 }
 
-/** Usual for women and for men, and how much people differ: in centimetres of a face that is 15 wide, or in shares. */
 /** The same places among those of a face. */
 const ring = [10, 297, 284, 251, 389, 356, 454, 323, 361, 288, 397, 365, 379, 378, 400, 377, 152]
 
+/** Usual for women and for men, and how much people differ: in centimetres of a face that is 15 wide, or in shares. */
 const usual = {
   wide: [0.843, 0.839, 0.03],
   jaw: [0.789, 0.794, 0.016],

@@ -69,9 +69,9 @@ const indoors = /^(room|kitchen|sofa|bedroom|school|library|office|stage|hall|ho
 const isMeal = /^(fork-and-knife-with-plate|plate|candle)$/
 /** At a party the cake has a table of its own. */
 const isFeast = ({ name }: Pick<Noun, 'name'>, place: PlaceName) => name === 'birthday-cake' && place === 'party'
-/** Meals, and inside all that nobody can hold, stand on a table. */
 /** Who sells has a stall. */
 const isSelling = ({ words }: Asked) => words.some((word) => /^sell(s|ing)$/.test(word))
+/** Meals, and inside all that nobody can hold, stand on a table. */
 const isLaid = ({ name, kind, height }: Noun, { place, wish }: Stage, actors: readonly Actor[]): boolean =>
   kind === 'thing' &&
   !alwaysFlies.test(name) &&
