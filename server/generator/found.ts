@@ -18,6 +18,7 @@ import {
 import { blurred, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { GenerationError } from '@server/jobs/generator'
+import { realFaces } from '@/engine/vision/subject/realFaces'
 import { subjectEdge, subjectIn } from '@/engine/vision/subject/subject'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
 import { filledHoles, piecesOf, piecesOn } from '@/engine/vision/trained/pieces'
@@ -43,10 +44,12 @@ export function subjectOf(picture: Picture): Promise<Values | null> {
   return subject
 }
 
+const facesIn = async (picture: Picture) => realFaces(toPixels(picture), await peopleOf(picture).faces(), visionModels)
+
 /** Shoes are lost on ground of their colour. What is missing of somebody alone from the knees down is added. */
 async function withShoes(picture: Picture, subject: Values): Promise<Values> {
   const { width, height } = picture
-  const [face, ...others] = await peopleOf(picture).faces()
+  const [face, ...others] = await facesIn(picture)
   const low = subject.findLastIndex((value) => value > 0.5) / width
   // Who is cut off at the hips shows no shoes.
   if (!face || others.length || low > height * 0.98 || low < face.box.y + toKnees * face.box.height) return subject
@@ -66,7 +69,7 @@ const mostBitten = 1.1
 
 /** A pale eye or a dark neck can be lost inside of an animal or a thing: a tap on what is sure brings it back. */
 async function withoutBites(picture: Picture, subject: Values): Promise<Values> {
-  if ((await peopleOf(picture).faces()).length) return subject
+  if ((await facesIn(picture)).length) return subject
   const { width, height } = picture
   const size = sumOf(subject)
   const deep = blurred(subject, width, height, Math.max(width, height) * 0.02)
@@ -84,7 +87,43 @@ async function withoutBites(picture: Picture, subject: Values): Promise<Values> 
     const share = sumOf(thing) / size
     return share > 1.01 && share < mostBitten && likeness(thing, subject) > 0.85
   })
-  return whole ? subject.map((value, at) => Math.max(value, whole[at]!)) : subject
+  if (!whole) return subject
+  const open = gapsIn(picture, subject)
+  return subject.map((value, at) => (open[at] ? value : Math.max(value, whole[at]!)))
+}
+
+/** What is seen through a gap has nearly the colour of the ground around the thing. */
+const likeGround = 0.12
+
+/** The gaps in a thing through which one sees the ground, such as the loop of a lace. */
+function gapsIn(picture: Picture, subject: Values): Uint8Array {
+  const { width, height } = picture
+  const inside = Uint8Array.from(subject, (value) => (value > 0.5 ? 1 : 0))
+  const closed = filledHoles(inside, width, height, inside.length)
+  const gaps = new Uint8Array(inside.length)
+  const ground = subject.map((value) => (value < 0.02 ? 1 : 0))
+  const reach = Math.sqrt(sumOf(subject)) / 4
+  const near = blurred(
+    ground.map((value, at) => (closed[at] ? 0 : value)),
+    width,
+    height,
+    reach,
+  )
+  const colours = planesOf(picture).map((plane) =>
+    blurred(
+      plane.map((value, at) => (closed[at] ? 0 : value * ground[at]!)),
+      width,
+      height,
+      reach,
+    ),
+  )
+  const planes = planesOf(picture)
+  for (let at = 0; at < gaps.length; at++)
+    if (closed[at] && !inside[at])
+      gaps[at] = planes.every((plane, c) => Math.abs(plane[at]! - colours[c]![at]! / (near[at]! + 1e-6)) < likeGround)
+        ? 1
+        : 0
+  return gaps
 }
 
 /** The same for whoever can do nothing without it. */

@@ -3,7 +3,10 @@ import type { People } from '@/engine/vision/people'
 import { hairOf } from '@/engine/vision/person'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
 import type { Breathe } from '@/engine/vision/seen'
+import { seenCloser } from '@/engine/vision/subject/closer'
 import { matteOf, type Told } from '@/engine/vision/subject/matte'
+import { withAllOnPlainGround } from '@/engine/vision/subject/plainGround'
+import { realFaces } from '@/engine/vision/subject/realFaces'
 import {
   facesOn,
   fineShape,
@@ -33,7 +36,7 @@ export async function subjectIn(
   { first, breathe }: { first?: CoarseMask; breathe?: Breathe } = {},
 ): Promise<Uint8ClampedArray | null> {
   const rough = first ?? (await firstShape(picture, finder))
-  const faces = await people.faces()
+  const faces = await realFaces(picture, await people.faces(), models)
   const heads = faces.map(({ box }) => box)
   await breathe?.()
   let shape = await fineShape(picture, rough, heads, finder)
@@ -55,8 +58,10 @@ export async function subjectIn(
       if (inside[at]! > 0.98 && known[at]! > 0.4 && locks[at]! < 0.05) shown[at] = 1
     if (isMeant) shape = { ...shape, data: known.map((value, at) => Math.max(value, shown[at]!)) }
     if (isMeant) told.shown = { ...shape, data: Float32Array.from(shown) }
-  }
-  return isEmpty(shape) ? null : matteOf(picture, shape, told, breathe)
+  } else if (finder.size === 'large') shape = await seenCloser(picture, shape, finder.sessions)
+  if (isEmpty(shape)) return null
+  const matte = await matteOf(picture, shape, told, breathe)
+  return heads.length ? matte : withAllOnPlainGround(picture, matte)
 }
 
 export const isEmpty = ({ data }: CoarseMask): boolean =>
