@@ -18,6 +18,9 @@ export interface Cloth {
   second?: Colour
 }
 
+/** So much of the old cloth's threads is seen in the new one. */
+const woven = 0.8
+
 const toLinear = curveOf((value) => value ** 2.2)
 const fromLinear = curveOf((value) => value ** (1 / 2.2))
 
@@ -33,6 +36,9 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
   // Ridges are brighter than what lies around them, folds darker.
   const around = calm(shade, 0.09)
   const relief = combine(shade, around, (value, usual) => value - usual)
+  // Threads are seen in the brightest light and in the deepest fold, where the light itself hardly changes any more.
+  const folded = calm(shade, 0.02)
+  const weave = combine(shade, folded, (value, fold) => value - fold)
   const print = await printOf(tileOf(cloth.pattern ?? 'plain', cloth.colour, cloth.second ?? partnerOf(cloth)), unit)
   const sequins = fabric === 'sequins' ? await printOf(sequinTile(), unit) : null
   const { u, v } = surfaceOf(garment)
@@ -53,7 +59,8 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
     const [x, y] = [u[at]! * unit, v[at]! * unit]
     const thread = threads(x, y, relief[at]!)
     const spark = sequins ? sequins(0, x, y) : 1
-    const light = Math.exp(lit(shade[at]! + clamp(relief[at]!, -0.3, 0.3) * clearer) + thread.light) * exposure * spark
+    const fold = lit(folded[at]! + clamp(relief[at]!, -0.3, 0.3) * clearer)
+    const light = Math.exp(fold + weave[at]! * woven + thread.light) * exposure * spark
     const ridge = relief[at]! + thread.bump
     const shine = look.shine * smoothStep(ridge, look.from, look.to) * Math.min(1.2, light) * exposure
     const gleam = sequins ? sequins(1, x, y) * Math.min(1, light * 1.6) * exposure * 0.7 : shine

@@ -21,6 +21,8 @@ const rounds = 25
 const [certainty, habit, hint] = [100, 0.3, 0.06]
 /** How far from the rough edge the real one lies, and how far hair hangs over a garment, in sizes of the face. */
 const [firm, loose] = [0.035, 0.3]
+/** What stands out less than this from the edge of cloth, in sizes of the face, is chance. */
+const lineSpread = 0.014
 /** Less of a side is too far away to tell its colours. */
 const known = 0.002
 
@@ -54,9 +56,12 @@ export async function shareOfCloth(
   // A seam along the edge, and a white print before a white wall, are no gaps.
   const closed = blurred(shares, part.width, part.height, unit * 0.015)
   const strands = blurred(around.hair, part.width, part.height, unit * 0.03)
-  return shares.map((value, at) =>
+  const filled = shares.map((value, at) =>
     strands[at]! > 0.04 ? value : Math.max(clamp(value / whole), smoothStep(closed[at]!, 0.55, 0.75)),
   )
+  // Each pixel was judged by itself, and cloth is cut along a line.
+  const line = blurred(filled, part.width, part.height, unit * lineSpread)
+  return filled.map((value, at) => mix(smoothStep(line[at]!, 0.28, 0.72), value, smoothStep(strands[at]!, 0.01, 0.04)))
 }
 
 interface Seen {
@@ -165,5 +170,5 @@ export function insideOut(plane: Values, mask: Values, width: number, height: nu
       return share < 0.004 ? value : mix(value, sum![at]! / share, smoothStep(share, 0.004, 0.12))
     })
   }
-  return result
+  return result.map((value, at) => mix(value, plane[at]!, solid[at]!))
 }

@@ -17,6 +17,8 @@ const mostUnit = 240
 const grain = 0.015
 /** So much of them is kept: they are finer than folds, but not all that new cloth needs. */
 const threads = 0.55
+/** And so much of a cloth's own grain, which folds do not need. */
+const texture = 0.7
 /** A cloth is taken to be printed in at most so many colours. */
 const inks = 6
 
@@ -105,7 +107,10 @@ function foldsIn(picture: Picture, mask: Values, unit: number): { light: Values;
   const clear = guided(own, own, width, height, radius, 0.12)
   const calmer = guided(own, own, width, height, radius * 2, Math.max(0.12, rough * 4))
   const mottled = 0.6 * smoothStep(rough, 0.11, 0.22)
-  const plain = combine(clear, calmer, (value, calm) => mix(value, calm, mottled))
+  const folds = combine(clear, calmer, (value, calm) => mix(value, calm, mottled))
+  // Jersey and knitted cloth are known by their threads: without them everything looks like satin.
+  const woven = texture * smoothStep(sumOf(samples.map((at) => green[at]!)) / samples.length, 0.1, 0.3)
+  const plain = combine(folds, own, (value, all) => value + woven * clamp(all - value, -0.25, 0.25))
   const usualOf = (values: Values) =>
     samples.map((at) => values[at]!).sort((one, other) => one - other)[Math.floor(samples.length * 0.6)]!
   // What is left of a dense print looks like stains, so less of it is kept.
