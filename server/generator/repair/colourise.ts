@@ -162,7 +162,9 @@ function colourFace(canvas: Canvas, { picture, light }: Study, face: FaceStudy, 
   const seen = product(merged(...rings), eyes)
   // Behind dark glasses there is nothing to colour.
   if (meanOn(things, outlines.eyes) > 0.15) return
-  lay(canvas, meanOn(light, seen) > 0.3 ? tints.blueEyes : tints.brownEyes, seen)
+  // In bright light brown eyes are pale, too: only in a fair face they are likely blue.
+  const areBlue = meanOn(light, seen) > 0.3 && meanOn(light, outlines.face) > 0.62
+  lay(canvas, areBlue ? tints.blueEyes : tints.brownEyes, seen)
 }
 
 function meanOn(values: Values, mask: Values): number {

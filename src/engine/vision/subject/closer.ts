@@ -21,6 +21,8 @@ const [mostTaps, apart] = [5, 0.35]
 const [sameThing, sureOfIt] = [0.75, 0.6]
 /** Where no answer sees more of it than this there is ground. */
 const surelyGround = 0.15
+/** What is added one answer has to believe in, and the others at least so much on the average. */
+const mostlySeen = 0.3
 
 /**
  * The shape of a thing with what only a closer look shows of it: thin legs, a handlebar, an arm of its own colour on the
@@ -61,7 +63,9 @@ export async function seenCloser(picture: Pixels, shape: CoarseMask, sessions: S
   const inside = Uint8Array.from(small, (value) => (value > 0.5 ? 1 : 0))
   // The tap model fills the loop of a lace; the first shape knows such holes.
   const closed = filledHoles(inside, across, down, inside.length)
-  const more = Uint8Array.from(most, (value, at) => (inside[at] || (!closed[at] && value > 0.5) ? 1 : 0))
+  const more = Uint8Array.from(most, (value, at) =>
+    inside[at] || (!closed[at] && value > 0.5 && mean[at]! > mostlySeen) ? 1 : 0,
+  )
   const joined = piecesOn(more, inside, across, down)
   const told = (value: number, at: number) => {
     if (inside[at]) return most[at]! < surelyGround ? Math.min(value, 0.5) : value

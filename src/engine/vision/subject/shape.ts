@@ -1,7 +1,7 @@
 import type { CoarseMask } from '@/engine/vision/refinedMask'
 import { resized } from '@/engine/vision/sampling'
 import type { Box, Face } from '@/engine/vision/seen'
-import { stretched, windowMeans } from '@/engine/vision/trained/colourFit'
+import { type Planes, stretched, windowMeans } from '@/engine/vision/trained/colourFit'
 import { piecesOf, piecesOn } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
 import type { Pixels } from '@/platform/codec'
@@ -34,6 +34,8 @@ const disagreeing = 0.2
 const mostlyPeople = 0.8
 /** So much of the subject must be missing before the finder of people is believed; a tenth of it at the lower border. */
 const leastMissing = 0.05
+/** Less is enough where its colour differs so much from that of the ground, looked at so far around, in shares of the shape's side. */
+const [leastStrange, groundReach] = [0.25, 0.12]
 /** Hair and what somebody holds lies within this distance, in shares of the shape's side. */
 const aroundPeople = 0.04
 /** So many face heights around a face the finder of people is reliable. */
@@ -104,7 +106,7 @@ function withoutCrumbs({ width, height, data }: CoarseMask): CoarseMask {
  * and that hangs together with the subject. Smaller gaps are real: the finder of people fills the room between arm and head.
  * What the network only half believes goes where nobody is near: patches of ground.
  */
-export function withWholePeople(shape: CoarseMask, people: Float32Array): CoarseMask {
+export function withWholePeople(shape: CoarseMask, people: Float32Array, colours?: Planes): CoarseMask {
   const { width, height, data } = shape
   if (!arePeople(shape, people)) return shape
   const sure = windowMeans(people, width, height, 2)
@@ -113,8 +115,10 @@ export function withWholePeople(shape: CoarseMask, people: Float32Array): Coarse
   const least = leastMissing * sumOf(data)
   const result = data.slice()
   const last = width * (height - 1)
+  const strange = colours && unlikeGround(shape, people, colours)
   for (const piece of piecesOf(piecesOn(missing, seeds, width, height), width, height)) {
-    const isClothes = piece.length > least / 10 && piece.some((at) => at >= last)
+    const isOther = strange !== undefined && sumOf(piece.map((at) => strange[at]!)) > leastStrange * piece.length
+    const isClothes = piece.length > least / 10 && (isOther || piece.some((at) => at >= last))
     if (isClothes || piece.length > least) for (const at of piece) result[at] = 1
   }
   const near = windowMeans(people, width, height, Math.round(aroundPeople * Math.sqrt(width * height)))
@@ -146,6 +150,25 @@ export function facesOn({ width, height, data }: CoarseMask, faces: readonly Fac
     }
   }
   return shown
+}
+
+/** How far the colour of each place lies from that of the ground around it. */
+function unlikeGround({ width, height, data }: CoarseMask, people: Float32Array, colours: Planes): Float32Array {
+  const ground = data.map((value, at) => (value < 0.02 && people[at]! < 0.05 ? 1 : 0))
+  const reach = Math.round(groundReach * Math.sqrt(width * height))
+  const near = windowMeans(ground, width, height, reach)
+  const away = new Float32Array(data.length)
+  for (const plane of [colours.red, colours.green, colours.blue]) {
+    const sum = windowMeans(
+      plane.map((value, at) => value * ground[at]!),
+      width,
+      height,
+      reach,
+    )
+    for (let at = 0; at < away.length; at++)
+      if (near[at]! > 0.01) away[at] = Math.max(away[at]!, Math.abs(plane[at]! - sum[at]! / near[at]!))
+  }
+  return away
 }
 
 const arePeople = ({ data }: CoarseMask, people: Float32Array): boolean =>

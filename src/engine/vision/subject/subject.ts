@@ -2,6 +2,7 @@ import type { VisionModels } from '@/engine/vision/models'
 import type { People } from '@/engine/vision/people'
 import { hairOf } from '@/engine/vision/person'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
+import { resized } from '@/engine/vision/sampling'
 import type { Breathe } from '@/engine/vision/seen'
 import { seenCloser } from '@/engine/vision/subject/closer'
 import { matteOf, type Told } from '@/engine/vision/subject/matte'
@@ -15,7 +16,7 @@ import {
   type SubjectFinder,
   withWholePeople,
 } from '@/engine/vision/subject/shape'
-import { reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
+import { planesOf, reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
 import { sumOf } from '@/platform/numbers'
 
@@ -43,7 +44,7 @@ export async function subjectIn(
   const told: Told = {}
   if (heads.length) {
     const small = reducedMask(await people.everybody(), picture.width, wholeOf(picture), shape.width, shape.height)
-    shape = withWholePeople(shape, small)
+    shape = withWholePeople(shape, small, planesOf(resized(picture, shape.width, shape.height)))
     const hair = await hairOf(picture, faces, models)
     told.hair = hair
     told.nobody = nobodyIn(shape, small, heads, picture.width / shape.width)
