@@ -21,16 +21,16 @@ export const haircuts: { readonly [id: string]: HaircutName } = {
 
 /** A strand in middling light. */
 export const hairColours: { readonly [id: string]: Colour } = {
-  'honey-blonde': hex('#bd9c74'),
+  'honey-blonde': hex('#c69e78'),
   caramel: hex('#a0764f'),
   chestnut: hex('#5c3f2d'),
   chocolate: hex('#4a3022'),
-  'ash-brown': hex('#5d5148'),
-  'jet-black': hex('#191818'),
+  'ash-brown': hex('#745e4f'),
+  'jet-black': hex('#1f1d1d'),
   copper: hex('#9c5c3a'),
   auburn: hex('#6b3829'),
   burgundy: hex('#4f2029'),
-  rose: hex('#cb9aa4'),
+  rose: hex('#d2999d'),
   lavender: hex('#a598bd'),
   ocean: hex('#3b6886'),
   silver: hex('#b2acac'),

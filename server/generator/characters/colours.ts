@@ -171,13 +171,18 @@ function lightOn({ picture, light }: Study, face: FaceStudy, skinColour: Colour)
   return [clamp(red / green, 0.95, 1.5), 1, clamp(blue / green, 0.6, 1.05)]
 }
 
+/** The tint that a lamp or a dim room gives to everything, as the face shows it: 1 for white light. */
+export function lampTint(skinColour: Colour): Colour {
+  const natural = naturalSkin(brightness(skinColour))
+  return skinColour.map((value, channel) =>
+    clamp(Math.max(0.02, value) / natural[channel]!, 1 / 1.6, 1 / 0.6),
+  ) as unknown as Colour
+}
+
 /** A colour without the tint that a lamp or a dim room gives to the whole face. */
 export function untinted(seen: Colour, skinColour: Colour): Colour {
-  const light = brightness(skinColour)
-  const natural = naturalSkin(light)
-  return seen.map((value, channel) =>
-    clamp(value * clamp(natural[channel]! / Math.max(0.02, skinColour[channel]!), 0.6, 1.6)),
-  ) as unknown as Colour
+  const lamp = lampTint(skinColour)
+  return seen.map((value, channel) => clamp(value / lamp[channel]!)) as unknown as Colour
 }
 
 interface HairTone {

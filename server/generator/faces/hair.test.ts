@@ -19,6 +19,7 @@ function withFringe(cover: number): KnownPerson {
   return {
     ...{ face, turn: 0, headWear: async () => ({ hat: null, eyeWear: null }) },
     study: { picture: { width, height }, light: rows((y) => (y < (fringe + brows) / 2 ? 0.15 : 0.6)) },
+    parts: async () => ({ things: rows(() => 0) }),
     looseParts: async () => ({ hair: rows((y) => (y < fringe ? 1 : 0)), skin: rows((y) => (y > brows ? 1 : 0)) }),
     hairOnHead: async () => ({ share: rows((y) => (y < fringe ? 1 : y < brows ? cover : 0)) }),
   } as unknown as KnownPerson
@@ -30,10 +31,18 @@ it('gives a fringe that shows the skin below it no pale colour', async () => {
   expect(await takesColour(withFringe(1), rose)).toBe(true)
 })
 
-it('dyes no hair that cannot be told from the shade under a hat', async () => {
+it('dyes no hair that cannot be told from the shade under a hat, or from the band of headphones', async () => {
   const hatted = { headWear: async () => ({ hat: {}, eyeWear: null }) }
   expect(await hiddenHair({ ...withFringe(1), ...hatted, turn: -0.4 } as KnownPerson)).toMatchObject({
     errorCode: 'hidden_hair',
   })
   expect(await hiddenHair({ ...withFringe(1), turn: -0.4 } as KnownPerson)).toBeNull()
+  const pads = new Float32Array(width * height).map((_, at) =>
+    Math.hypot(Math.abs((at % width) - face.centre.x) - 0.6 * face.size, Math.floor(at / width) - face.centre.y) <
+    0.2 * face.size
+      ? 1
+      : 0,
+  )
+  const withHeadphones = { ...withFringe(1), parts: async () => ({ things: pads }) } as unknown as KnownPerson
+  expect(await hiddenHair(withHeadphones)).toMatchObject({ errorCode: 'hidden_hair' })
 })

@@ -12,12 +12,28 @@ import { smoothStep } from '@/platform/numbers'
 /** Hair gets at most so many times as light: beyond that no strand of it is left. */
 const mostLightened = 12
 /** Below this it shows none that could get lighter, and so much of the hair may lie there. */
-const crushed = { light: 0.05, share: 0.9, colour: 0.45 }
+const crushed = { light: 0.05, share: 0.85, colour: 0.3 }
 
 /** Beside a face that is turned farther than this, the shade under a hat looks like hair. */
 const mostTurned = 0.3
 /** Seen from the side, cropped hair shows the skin of the temple, and no border between the two. */
 const fromSide = { turned: 0.75, leastHanging: 0.1 }
+
+/** Ear pads of so much, in squares of the face's size, hang on a band that nobody can tell from the hair below it. */
+const leastPads = 0.1
+
+async function wearsHeadphones(person: KnownPerson): Promise<boolean> {
+  const { centre, right, down, size } = person.face
+  const { width } = person.study.picture
+  const { things } = await person.parts()
+  const pads = things.reduce((sum, value, at) => {
+    const [x, y] = [(at % width) - centre.x, Math.floor(at / width) - centre.y]
+    const across = Math.abs(x * right.x + y * right.y) / size
+    const below = (x * down.x + y * down.y) / size
+    return value > 0.5 && across > 0.45 && across < 0.9 && Math.abs(below) < 0.4 ? sum + 1 : sum
+  }, 0)
+  return pads > leastPads * size ** 2
+}
 
 /** Why nobody can tell the hair in the photo from what lies on or beside it; `null` when it can be dyed. */
 export async function hiddenHair(person: KnownPerson): Promise<GenerationError | null> {
@@ -25,7 +41,8 @@ export async function hiddenHair(person: KnownPerson): Promise<GenerationError |
   const isHidden =
     (turned > mostTurned && (await person.headWear()).hat) ||
     (turned > fromSide.turned && (await hangingHair(person)) < fromSide.leastHanging) ||
-    (await isUnderHat(person))
+    (await isUnderHat(person)) ||
+    (await wearsHeadphones(person))
   return isHidden ? noHaircut('hidden') : null
 }
 

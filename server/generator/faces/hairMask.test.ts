@@ -1,5 +1,6 @@
 import { canon } from '@server/generator/characters/face'
 import { hairMask } from '@server/generator/faces/hairMask'
+import type { OwnBeard } from '@server/generator/faces/ownBeard'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import { faceStudy } from '@server/generator/faces/study'
 import { emptyPicture } from '@server/generator/pixels/picture'
@@ -32,4 +33,21 @@ it('goes on along a lock below the mouth, but not on lips of the same brown', ()
     hairMask({ picture, light: luminanceOf(picture), person: plane(1), faces: [face] }, face, own, null).hair
   expect(hairOf({ ...seen, lips: none })[row + 56]).toBeGreaterThan(0.3)
   expect(hairOf(seen)[row + 56]).toBe(0)
+})
+
+it('takes headphones around the neck for no hair of a man whose own ends at the ears', () => {
+  const picture = emptyPicture(width, height, [0.1, 0.08, 0.07])
+  const { centre, size } = face
+  const maskOf = (beside: boolean) => {
+    const hair = none.map((_, at) => {
+      const [across, below] = [((at % width) - centre.x) / size, (Math.floor(at / width) - centre.y) / size]
+      return below < -0.4 || below > 0.45 || (beside && Math.abs(across) > 0.5) ? 1 : 0
+    })
+    const seen = { ...parts, hair, hairColour: [0.1, 0.08, 0.07] as const }
+    const own = { cover: 0, mask: none } as unknown as OwnBeard
+    const study = { picture, light: luminanceOf(picture), person: plane(1), faces: [face] }
+    return hairMask(study, face, seen, own).hair[Math.round(centre.y + 0.55 * size) * width + Math.round(centre.x)]
+  }
+  expect(maskOf(false)).toBeLessThan(0.05)
+  expect(maskOf(true)).toBe(1)
 })

@@ -32,9 +32,11 @@ export function hairMask(study: Study, face: FaceStudy, parts: SeenParts, own: O
   const soft = softOn(width, height, face.size)
   const snout = filled(width, height, grown(pointsAt(face.landmarks, nose), 1.1), face.size * 0.008)
   const ears = earsIn(study, face, parts)
+  const worn = own ? aroundNeck(face, parts.hair, width) : () => 0
   const kept = light.map((_, at) =>
     Math.max(
       ears[at]!,
+      worn(at),
       parts.eyes[at]!,
       parts.brows[at]!,
       parts.lips[at]!,
@@ -45,7 +47,7 @@ export function hairMask(study: Study, face: FaceStudy, parts: SeenParts, own: O
   )
   const beard = own && own.cover > leastSeen ? own.mask : null
   // Ears that stand in the hair are often taken for it.
-  const head = combine(parts.hair, ears, (value, ear) => value * (1 - ear))
+  const head = parts.hair.map((value, at) => value * (1 - ears[at]!) * (1 - worn(at)))
   const mask = beard ? combine(head, beard, Math.max) : head
   // Dark holes between hair and face are hair too.
   const [hairy, flesh] = [soft(mask, 0.045), soft(parts.allSkin, 0.045)]
@@ -62,6 +64,18 @@ export function hairMask(study: Study, face: FaceStudy, parts: SeenParts, own: O
     )
   })
   return { hair, beard, brows: browsOf(study, parts, soft), kept }
+}
+
+/** Of a man's short hair nothing goes on below the ears: what looks like it there are headphones or a scarf. */
+function aroundNeck({ centre, down, size }: FaceStudy, hair: Values, width: number): (at: number) => number {
+  const below = (at: number) =>
+    (((at % width) - centre.x) * down.x + (Math.floor(at / width) - centre.y) * down.y) / size
+  const beside = hair.reduce((sum, value, at) => {
+    const way = value > 0.5 ? below(at) : 0
+    return way > 0.02 && way < 0.16 ? sum + 1 : sum
+  }, 0)
+  const isShort = smoothStep(beside / size ** 2, 0.065, 0.045)
+  return (at) => isShort * smoothStep(below(at), 0.14, 0.24)
 }
 
 /** Long ends are often taken for jewellery or a scarf: below the mouth, what goes on in the hair's own colour is hair. */
@@ -126,6 +140,7 @@ function earsIn({ picture, light }: Study, face: FaceStudy, parts: SeenParts): V
   // Blond hair has the tint of skin itself.
   const [hr, hg, hb] = parts.hairColour
   const apart = Math.abs(hr / (hr + hg + hb) - sr) + Math.abs(hb / (hr + hg + hb) - sb)
+  const black = brightness(parts.hairColour)
   const ears = new Float32Array(width * height)
   if (apart < 0.09) return ears
   const planes = planesOf(picture).map((plane) => blurred(plane, width, height, size * 0.012))
@@ -152,7 +167,11 @@ function earsIn({ picture, light }: Study, face: FaceStudy, parts: SeenParts): V
     const around = blurred(merged(flesh, parts.allSkin), width, height, size * 0.02)
     for (let at = 0; at < ears.length; at++)
       if (ear[at]! > 0.05) {
-        const shadow = smoothStep(around[at]!, 0.45, 0.65) * smoothStep(ear[at]!, 0.05, 0.4)
+        // What is as black as the hair is hair behind the ear.
+        const shadow =
+          smoothStep(around[at]!, 0.45, 0.65) *
+          smoothStep(ear[at]!, 0.05, 0.4) *
+          smoothStep(even[at]!, black, 2 * black)
         ears[at] = Math.max(ears[at]!, flesh[at]!, shadow)
       }
   }

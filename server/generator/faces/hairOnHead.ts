@@ -1,10 +1,12 @@
 import { type HairLight, hairLight } from '@server/generator/faces/hairLight'
+import { thinnedAtSkin } from '@server/generator/faces/hairline'
 import { type HairMask, type Soft, softOn } from '@server/generator/faces/hairMask'
 import { hairTones } from '@server/generator/faces/hairTones'
 import { oval, pointsAt } from '@server/generator/faces/landmarks'
 import type { LooseParts, SeenParts } from '@server/generator/faces/seenParts'
 import { singleHairs } from '@server/generator/faces/singleHairs'
 import { type FaceStudy, faceStudy, type Study } from '@server/generator/faces/study'
+import { withWisps } from '@server/generator/faces/wisps'
 import { cutValues, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { type Colours, unmixed } from '@server/generator/pixels/unmixed'
@@ -54,10 +56,13 @@ export async function hairOnHead(
     ) as Planes
   const picture = { ...cutAll(study.picture), ...size }
   const near = faceStudy(face.landmarks.map((value, at) => value - [x, y, 0][at % 3]!))
-  const share = await shareIn({ ...cutAll(study), picture }, near, cutAll(parts), cutAll(mask), hat && cut(hat))
-  const core = softOn(size.width, size.height, face.size)(share, 0.008).map((value) => smoothStep(value, 0.8, 0.99))
-  const front = unmixed(picture, share)
-  const { locks, strands, usual } = hairLight(size, face, { share, core, front }, cut(parts.allSkin))
+  const seen = await shareIn({ ...cutAll(study), picture }, near, cutAll(parts), cutAll(mask), hat && cut(hat))
+  const {
+    share,
+    core,
+    front,
+    light: { locks, strands, usual },
+  } = hairFrom(picture, near, seen, cut(parts.allSkin), cut(notHair(mask, study.person)))
   const back = (plane: Values) => {
     const whole = new Float32Array(width * height)
     for (let row = 0; row < size.height; row++)
@@ -70,6 +75,19 @@ export async function hairOnHead(
     front: front.map(back) as Colours,
     light: { locks: back(locks), strands: back(strands), usual },
   }
+}
+
+/** What is no hair of the head, however dark it is. */
+const notHair = ({ kept, beard }: HairMask, person: Values): Values =>
+  kept.map((value, at) => Math.max(value, beard ? beard[at]! : 0, 1 - person[at]!))
+
+function hairFrom(picture: Picture, face: FaceStudy, seen: Values, skin: Values, kept: Values): HairOnHead {
+  const { width, height } = picture
+  const soft = softOn(width, height, face.size)
+  const share = withWisps(picture, face.size, thinnedAtSkin(picture, face, seen, skin, kept), skin)
+  const core = soft(share, 0.008).map((value) => smoothStep(value, 0.8, 0.99))
+  const front = unmixed(picture, share)
+  return { share, core, front, light: hairLight(picture, face, { share, core, front }, skin) }
 }
 
 /** Where a mask holds anything, with some room around. */
@@ -219,7 +237,21 @@ async function shareIn(
     )
     return mix(smoothStep(value, 0.25, 0.75) * (1 - worn), strand[at]!, single)
   })
-  return grownFrom(head, await mattedBy(picture, wanted, weights), width, height, soft)
+  const known = combine(study.person, parts.allHair, Math.max)
+  const share = grownFrom(head, withoutWall(await mattedBy(picture, wanted, weights), known, soft), width, height, soft)
+  // Between fair locks and a temple lies their own dark shade, which has the colour of neither.
+  const besideFace = soft(parts.allSkin, 0.06)
+  return share.map((value, at) => {
+    const shade = own[at]! * smoothStep(light[at]!, 0.35, 0.2) * smoothStep(besideFace[at]!, 0.01, 0.1)
+    return Math.max(value, shade * (1 - foreign[at]!))
+  })
+}
+
+/** Beyond what is known as this person only single hairs stand off: what fills a place there is a dark spot of the wall. */
+function withoutWall(share: Values, known: Values, soft: Soft): Values {
+  const beyond = soft(known, 0.02).map((value) => smoothStep(value, 0.35, 0.1))
+  const [filled, all] = [soft(product(share, beyond), 0.02), soft(beyond, 0.02)]
+  return share.map((value, at) => value * (1 - beyond[at]! * smoothStep(filled[at]! / (all[at]! + 0.02), 0.12, 0.35)))
 }
 
 /** What looks like hair and hangs together with none is something behind the head. */

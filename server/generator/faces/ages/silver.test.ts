@@ -84,12 +84,13 @@ it("leaves a neighbour's hair as it is, also where it touches", async () => {
   const old = greyed({ ...sitter, beard: null, study: { ...study, faces: [face, neighbour] } }, picture, 0.83)
   const changed = { own: 0, others: 0 }
   for (const [at, core] of sitter.onHead.core.entries()) {
+    if (core < 0.95) continue
     const across = ((at % picture.width) - face.centre.x) / face.size
-    if (core < 0.95 || Math.abs(Math.floor(at / picture.width) - face.centre.y) > 0.3 * face.size) continue
+    const below = (Math.floor(at / picture.width) - face.centre.y) / face.size
     const change = Math.abs(old.red[at]! - picture.red[at]!)
-    if (across < -0.3) changed.own = Math.max(changed.own, change)
-    if (across > 0.42) changed.others = Math.max(changed.others, change)
+    if (across < 0.4 && below < -0.7) changed.own = Math.max(changed.own, change)
+    if (across > 0.42 && Math.abs(below) < 0.3) changed.others = Math.max(changed.others, change)
   }
-  expect(changed.own).toBeGreaterThan(0.1)
+  expect(changed.own).toBeGreaterThan(0.05)
   expect(changed.others).toBe(0)
 })

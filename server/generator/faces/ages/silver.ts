@@ -1,12 +1,13 @@
 import type { Ageing } from '@server/generator/faces/ages/ages'
 import { lightBeside, lightOn, type Strand, withStrands } from '@server/generator/faces/dye'
 import { type Soft, softOn } from '@server/generator/faces/hairMask'
-import type { FaceStudy, Study } from '@server/generator/faces/study'
+import { withoutNeighbours } from '@server/generator/faces/neighbours'
+import type { FaceStudy } from '@server/generator/faces/study'
 import { brightness, mixed, tintOf } from '@server/generator/pixels/colour'
 import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { combine, product, statisticsOf } from '@server/generator/pixels/values'
 import { endsOf } from '@server/generator/repair/levels'
-import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 interface Greying extends Ageing {
   soft: Soft
@@ -54,7 +55,7 @@ function greyHair(greying: Greying, picture: Picture): Picture {
   const front = soft(parts.allSkin, 0.08)
   // Colour goes first; half of the strands are white at 65, and nearly all at 80.
   const whites = 0.35 * grey + 0.63 * grey ** 6
-  const own = { ...greying, onHead: { ...onHead, share: ownHair(greying) } }
+  const own = { ...greying, onHead: { ...onHead, share: withoutNeighbours(greying) } }
   const lit = lightBeside(greying)
   return withStrands(own, picture, (strand) => {
     const [x, y] = [strand.at % picture.width, Math.floor(strand.at / picture.width)]
@@ -107,9 +108,7 @@ function silver({ white, tint, grey, onHead }: Greying, strand: Strand, whites: 
   const rank = 0.5 + 0.5 * Math.tanh(0.8 * Math.tanh(0.7 * strand.strand))
   const from = 0.9 - mix(1.5, 2, smoothStep(whites, 0.4, 0.8)) * whites
   const isWhite = smoothStep(rank, from, from + 1)
-  // Among dark strands a white one gets less light.
-  const lifted = smoothStep(usual, 0.25, 0.08) * smoothStep(whites, 0.3, 0.7)
-  const light = white * mix(0.68, 0.8, whites) * shade * lightOn(strand, white, lifted)
+  const light = white * mix(0.68, 0.8, whites) * shade * lightOn(strand, white)
   // Nobody's fair hair gets darker.
   const pale = Math.max(
     Math.min(plain, 1.5 * usual),
@@ -119,41 +118,6 @@ function silver({ white, tint, grey, onHead }: Greying, strand: Strand, whites: 
   return tint.map((share, index) =>
     mix(mix(strand.own[index]!, plain * share, faded), pale * share, isWhite),
   ) as unknown as Colour
-}
-
-/**
- * Where heads touch, hair belongs to the nearer one, also the long hair below it. Beside a neighbour, and far from the face,
- * it also has to look like the hair above the brows, which surely is this person's.
- */
-function ownHair({ study, face, onHead, soft }: Greying): Values {
-  const neighbours = study.faces.filter((other) => other !== face)
-  if (!neighbours.length) return onHead.share
-  const { width } = study.picture
-  const { centre, size } = face
-  const crown = lightOfCrown(study, face, onHead.core)
-  const locks = soft(study.light, 0.014)
-  return onHead.share.map((value, at) => {
-    if (value < 0.004) return 0
-    const [x, y] = [at % width, Math.floor(at / width)]
-    const own = awayFrom(face, x, y) + 0.01
-    const beside = neighbours.reduce((least, other) => Math.min(least, awayFrom(other, x, y) / own), 9)
-    const unlike = crown ? smoothStep(Math.abs(Math.log((locks[at]! + 0.02) / crown)), 0.7, 1.2) : 0
-    const aside = Math.abs(x - centre.x) / size
-    const doubt = Math.max(smoothStep(aside, 0.92, 1.15), smoothStep(beside, 2.4, 1.6) * smoothStep(aside, 0.4, 0.6))
-    return value * smoothStep(beside, 0.86, 1.05) * (1 - doubt * unlike)
-  })
-}
-
-const awayFrom = ({ centre, size }: FaceStudy, x: number, y: number): number =>
-  Math.hypot((x - centre.x) / 0.85, (y - centre.y) / (y > centre.y ? 2.4 : 1.1)) / size
-
-/** How light the hair above the brows is; null under a hat. */
-function lightOfCrown({ light, picture: { width } }: Study, face: FaceStudy, core: Values): number | null {
-  const brows = face.at(9)
-  const crown = core.map((value, at) =>
-    at < brows.y * width && Math.abs((at % width) - face.centre.x) < 0.6 * face.size ? value : 0,
-  )
-  return sumOf(crown) > 0.03 * face.size ** 2 ? statisticsOf(light, crown).mean + 0.02 : null
 }
 
 /** Temples and the hair around the face turn first, the back of the head and long ends last. */
