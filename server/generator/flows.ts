@@ -1,7 +1,7 @@
 import { childhoodOf, childOf } from '@server/generator/childhood/childPortrait'
 import { grownUp } from '@server/generator/childhood/parent'
 import { editedByWords } from '@server/generator/edits'
-import { aged, stepFor } from '@server/generator/faces/ages/ages'
+import { aged } from '@server/generator/faces/ages/ages'
 import { chosenFace, chosenWearer, noFace } from '@server/generator/faces/chosen'
 import { moodSheet } from '@server/generator/faces/expressions'
 import { closeUp, personIn } from '@server/generator/faces/knownPerson'
@@ -62,10 +62,7 @@ export const flows: Record<FlowId, Flow> = {
       const sitter = await personIn(picture, point)
       return exact(await childhoodOf(sitter, seedFor(seed, sitter)))
     }
-    return closeUp(picture, point, 'mane', async (sitter) => {
-      const { age } = await sitter.impression()
-      return exact(await aged(sitter, stepFor(age, years)))
-    })
+    return closeUp(picture, point, 'mane', async (sitter) => exact(await aged(sitter, years)))
   },
   couplechild: async ({ picture, others, prompt, seed }) => {
     if (!others[0])

@@ -376,11 +376,32 @@ export async function placedPerson(
   const findings = new Findings(memories.of([key, heads.faces.indexOf(found), frame].join()))
   const close = await findings.get('study', async () => closeStudy(await open(), found, frame))
   const faces = close.faces.map(({ landmarks, clear }) => faceStudy(landmarks, clear))
-  const study = { ...close, faces, light: luminanceOf(close.picture) }
+  const cut = cutHeads(
+    heads.faces.filter((other) => other !== found),
+    close,
+    faces,
+  )
+  const profiles = [...(close.profiles ?? []), ...cut]
+  const study = { ...close, faces, profiles, light: luminanceOf(close.picture) }
   const face = faces[close.chosen]!
   known.set(face, findings)
   return { person: new KnownPerson(study, face, findings, found.size), box: close.box }
 }
+
+/** Neighbours whose faces the frame cuts, so that nobody finds them in it: their hair is still theirs. */
+function cutHeads(others: FaceStudy[], { box, picture, profiles = [] }: CloseStudy, seen: FaceStudy[]): Box[] {
+  const scale = picture.width / box.width
+  return others.flatMap(({ centre, size }) => {
+    const [x, y, wide] = [(centre.x - box.x) * scale, (centre.y - box.y) * scale, size * scale]
+    const isInside = x > 0 && y > 0 && x < picture.width && y < picture.height
+    const isSeen =
+      seen.some((face) => Math.hypot(face.centre.x - x, face.centre.y - y) < wide * 0.6) ||
+      profiles.some((one) => Math.hypot(one.x + one.width / 2 - x, one.y + one.height / 2 - y) < wide * 0.6)
+    return isInside && !isSeen ? [{ x: x - wide / 2, y: y - wide * 0.65, width: wide, height: wide * 1.3 }] : []
+  })
+}
+
+type CloseStudy = Awaited<ReturnType<typeof closeStudy>>
 
 const scaledBox = ({ x, y, width, height }: Box, by: number): Box => ({
   ...{ x: x * by, y: y * by },

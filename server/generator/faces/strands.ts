@@ -41,7 +41,7 @@ export interface Grain {
 
 /** Noise drawn out along a flow, with mean 0 and spread 1 where `mask` holds: strands or creases. */
 export function drawnNoise(
-  { across, down }: Flow,
+  flow: Flow,
   width: number,
   height: number,
   mask: Values,
@@ -50,15 +50,38 @@ export function drawnNoise(
   const random = randomFrom(seed)
   const noise = Float32Array.from({ length: width * height }, () => random() - 0.5)
   const source = thick > 0.3 ? blurred(noise, width, height, thick) : noise
+  const result = combed(source, flow, width, height, mask, { thick, long })
+  let [sum, squares, count] = [0, 0, 1e-6]
+  for (let at = 0; at < result.length; at++) {
+    if (mask[at]! < 0.004) continue
+    sum += result[at]!
+    squares += result[at]! ** 2
+    count++
+  }
+  const mean = sum / count
+  const spread = Math.sqrt(Math.max(1e-12, squares / count - mean * mean))
+  for (let at = 0; at < result.length; at++) if (mask[at]! >= 0.004) result[at] = (result[at]! - mean) / spread
+  return result
+}
+
+/** Values that are even along a flow and as sharp as they were across it. */
+export function combed(
+  source: Values,
+  { across, down }: Flow,
+  width: number,
+  height: number,
+  mask: Values,
+  { thick, long }: Omit<Grain, 'seed'>,
+): Values {
   const result = new Float32Array(width * height)
   const step = Math.max(1, thick)
   const steps = Math.max(1, Math.round(long / step))
-  let [sum, squares, count] = [0, 0, 1e-6]
   for (let start = 0; start < result.length; start++) {
     if (mask[start]! < 0.004) continue
     const x = start % width
     const y = (start - x) / width
     let total = source[start]!
+    let weight = 1
     // Many steps for each pixel: nothing here may cost anything.
     for (let way = 1; way >= -1; way -= 2) {
       let px = x + 0.5
@@ -70,20 +93,16 @@ export function drawnNoise(
         py += dy * step
         if (px < 0 || py < 0 || px >= width || py >= height) break
         const at = (py | 0) * width + (px | 0)
-        total += source[at]! * (1 - index / steps)
+        const share = 1 - index / steps
+        total += source[at]! * share
+        weight += share
         // A flow has no front and back.
         const same = across[at]! * dx + down[at]! * dy < 0 ? -1 : 1
         dx = across[at]! * same
         dy = down[at]! * same
       }
     }
-    result[start] = total
-    sum += total
-    squares += total * total
-    count++
+    result[start] = total / weight
   }
-  const mean = sum / count
-  const spread = Math.sqrt(Math.max(1e-12, squares / count - mean * mean))
-  for (let at = 0; at < result.length; at++) if (mask[at]! >= 0.004) result[at] = (result[at]! - mean) / spread
   return result
 }

@@ -46,8 +46,9 @@ it('looks clearly older with each step', async () => {
     const picture = await aged(person, years)
     seen.push((await impressionOf({ ...person.study, picture }, person.face)).age)
   }
-  for (const [index, one] of seen.slice(1).entries()) expect(one).toBeGreaterThan(seen[index]! + 3)
-  expect(seen[2]).toBeGreaterThan(age + 14)
+  // Beyond 55 hair tells more than the face, which is all that the guess goes by.
+  for (const [index, one] of seen.slice(1).entries()) expect(one).toBeGreaterThan(seen[index]! + (index < 2 ? 5 : 0))
+  expect(seen[3]).toBeGreaterThan(age + 20)
 })
 
 it('takes the lines of the forehead away from a younger self, and leaves its features where they are', async () => {
@@ -93,17 +94,24 @@ it('adds no colour to a black-and-white photo', async () => {
   expect(vivid).toBeLessThan(0.01)
 })
 
-it.each([25, 40, 55, 70])('has three clear steps for somebody who looks %i', (age) => {
-  const steps = [45, 65, 85].map((years) => stepFor(age, years))
-  for (const [index, years] of steps.entries()) expect(years - (steps[index - 1] ?? age)).toBeGreaterThanOrEqual(10)
-})
+it.each([19, 25, 32, 44, 52, 70])(
+  'has five clear steps for somebody who looks %i, and none of them is today',
+  (age) => {
+    const steps = [20, 30, 45, 65, 85].map((years) => stepFor(age, years))
+    for (const [index, years] of steps.entries()) {
+      if (index) expect(years - steps[index - 1]!).toBeGreaterThanOrEqual(5)
+      expect(Math.abs(years - age)).toBeGreaterThanOrEqual(4)
+    }
+    expect(stepFor(age, age)).toBeLessThan(age)
+  },
+)
 
 it('refuses children, small faces and those with nothing to make younger, with a reason', async () => {
   const picture = await openPicture(join(demo, 'sample1.jpg'))
   const face = mainFace(await headsIn(picture))!
   vi.spyOn(KnownPerson.prototype, 'impression').mockResolvedValue({ age: 8, male: 0 })
   await expect(agedIn({ picture } as never, face, 65)).rejects.toMatchObject({ errorCode: 'no_grown_up' })
-  vi.spyOn(KnownPerson.prototype, 'impression').mockResolvedValue({ age: 20, male: 0 })
+  vi.spyOn(KnownPerson.prototype, 'impression').mockResolvedValue({ age: 17, male: 0 })
   await expect(agedIn({ picture } as never, face, 20)).rejects.toMatchObject({ errorCode: 'looks_that_young' })
   vi.restoreAllMocks()
   const small = await within(picture, (Math.max(picture.width, picture.height) * 70) / face.size)

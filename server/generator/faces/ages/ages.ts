@@ -3,7 +3,7 @@ import { older } from '@server/generator/faces/ages/older'
 import { younger } from '@server/generator/faces/ages/younger'
 import { type Hair, hairOf } from '@server/generator/faces/dye'
 import { closeUp, type KnownPerson } from '@server/generator/faces/knownPerson'
-import { leastSeen, type OwnBeard } from '@server/generator/faces/ownBeard'
+import type { OwnBeard } from '@server/generator/faces/ownBeard'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { inToneOf, isGrey } from '@server/generator/repair/colourise'
@@ -22,9 +22,9 @@ export interface Ageing extends Hair {
 
 /** Below this there is no skin to be seen that could grow old, and on a profile half of the face is missing. */
 const smallestFace = 90
-const mostTurned = 0.62
-/** Fewer years than this cannot be seen. */
-const leastYounger = 2
+const mostTurned = 0.78
+/** Nobody who looks younger than this can look younger still and be grown up. */
+const youngest = 18
 
 /** The person at another age. Where the two fade into each other, every outline has to stay: `keepsShape`. */
 export async function aged(person: KnownPerson, years: number, keepsShape = false): Promise<Picture> {
@@ -33,12 +33,14 @@ export async function aged(person: KnownPerson, years: number, keepsShape = fals
   if (person.photoSize < smallestFace)
     throw new GenerationError(422, 'face_small', 'This face is too small to be aged.')
   if (Math.abs(person.turn) > mostTurned) throw new GenerationError(422, 'turned_face', 'This face looks aside.')
-  // Today's age is only guessed: near it, older is the safer way, unless somebody wants to be young.
-  const isYounger = years < 30 || years < age - (years < 40 ? 1 : 8)
-  if (isYounger && age < years + leastYounger)
+  const target = keepsShape ? years : stepFor(likely(age), years)
+  const isYounger = !keepsShape && target < age
+  if (isYounger && age < youngest)
     throw new GenerationError(422, 'looks_that_young', 'This face looks that young already.')
   const sitter = await sitterOf(person)
-  const picture = isYounger ? younger(sitter, clamp(0.55 + (age - years) / 40)) : older(sitter, years, keepsShape)
+  const picture = await (isYounger
+    ? younger(sitter, clamp(0.5 + (age - target) / 35))
+    : older(sitter, target, keepsShape))
   return isGrey(person.study.picture) ? inToneOf(person.study.picture, picture) : picture
 }
 
@@ -47,13 +49,21 @@ async function sitterOf(person: KnownPerson): Promise<Ageing> {
   const isMan = await person.isMan()
   const own = isMan ? await person.beard() : null
   // The folds of an old face can look like a thin beard, and old women are often taken for men.
-  const beard = own && own.cover > mix(leastSeen, 0.3, smoothStep(age, 50, 65)) ? own : null
+  const beard = own && own.cover > mix(0.02, 0.3, smoothStep(age, 50, 65)) ? own : null
   return { ...(await hairOf(person)), isMan, beard, age, creases: await person.creases() }
 }
 
-/** The three older buttons are clear steps, also for somebody who looks older than their names say. */
-export const stepFor = (age: number, years: number): number =>
-  years < 40 ? years : Math.max(years, age + 10 + (years - 45) * 0.6)
+/** A guess far from 30 is more often wrong than one near it, as most who ask are young. */
+const likely = (age: number): number => age - 0.25 * Math.max(0, age - 30) * smoothStep(age, 65, 50)
+
+/**
+ * Which age to show where one is asked for: always a clear step from how old somebody looks, which is only a guess. Whoever
+ * looks about as old already wants to look fresher, not older.
+ */
+export function stepFor(age: number, years: number): number {
+  if (years <= age + (years < 40 ? 3 : 0)) return Math.min(years, age - 4 - 0.6 * Math.max(0, 30 - years))
+  return Math.max(years, age + (years < 40 ? 8 : 14 + (years - 45) * 0.5))
+}
 
 /** The same in a picture that shows more than this face. */
 export async function agedIn(

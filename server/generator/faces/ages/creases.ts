@@ -45,7 +45,7 @@ function guidesOf(face: FaceStudy): Guide[] {
       [of(145, 374), 0.12],
       [of(163, 390), 0.3],
     ] as const)
-      for (const down of [0.035, 0.075]) add(face.from(index, 0, down), side * turn, 0.035, 1.05)
+      for (const down of [0.035, 0.075]) add(face.from(index, 0, down), side * turn, 0.035, 0.6)
     // On the cheek they are bows around the mouth.
     for (const [index, turn] of [
       [of(50, 280), 1.15],
@@ -57,7 +57,7 @@ function guidesOf(face: FaceStudy): Guide[] {
       [of(135, 364), 1.75],
       [of(58, 288), 1.5],
     ] as const)
-      add(face.at(index), -side * turn, 0.07, 0.22)
+      add(face.at(index), -side * turn, 0.07, 0.4)
     add(face.at(of(210, 430)), side * 1.75, 0.05, 0.2)
     add(face.at(of(129, 358)), -side * 1.1, 0.03, 0.1)
   }

@@ -164,6 +164,27 @@ function drawnForm(): Form {
     // Cheeks and temples lose their fat.
     dome(0.34 * side, 0.1, 0.09, 0.12, -0.008)
     dome(0.43 * side, -0.36, 0.05, 0.09, -0.014)
+    // A cheek that has smiled for a life lies in bows around the mouth.
+    for (const [row, [u, upper, lower]] of (
+      [
+        [0.262, 0.0, 0.3],
+        [0.312, 0.03, 0.34],
+        [0.358, 0.05, 0.29],
+      ] as const
+    ).entries()) {
+      const bow = near(0, 0.012)
+      drawn(
+        lines,
+        on(
+          [u - 0.03 + bow, upper],
+          [u + 0.004, mix(upper, lower, 0.33) + bow],
+          [u + 0.008 + bow, mix(upper, lower, 0.66)],
+          [u - 0.028, lower + bow],
+        ),
+        0.03,
+        wrinkle((0.0023 - row * 0.0004) * near(1, 0.5), near(0.0075, 0.003), seed + 130 + row * 3 + side),
+      )
+    }
     // Rays beside the eye, and thin skin below it.
     for (let ray = 0; ray < 5; ray++) {
       const angle = -0.62 + ray * 0.3 + near(0, 0.1)
@@ -195,9 +216,35 @@ function drawnForm(): Form {
       )
     }
   }
+  // Thin lips pull the skin around them into pleats.
+  for (let pleat = 0; pleat < 13; pleat++) {
+    const u = -0.132 + pleat * 0.022 + near(0, 0.01)
+    const [upper, lower] = [0.118 + near(0, 0.02) + Math.abs(u) * 0.16, 0.176 + Math.abs(u) * 0.14]
+    drawn(
+      lines,
+      [
+        [u * 1.16, upper],
+        [u * 1.06 + near(0, 0.004), mix(upper, lower, 0.5)],
+        [u, lower],
+      ],
+      0.012,
+      wrinkle(0.0019 * near(1, 0.9), 0.0036, seed + 160 + pleat),
+    )
+    if (pleat % 2) continue
+    drawn(
+      lines,
+      [
+        [u * 0.9, 0.288 - Math.abs(u) * 0.2],
+        [u * 0.98, 0.315 - Math.abs(u) * 0.2],
+        [u * 1.08, 0.345 - Math.abs(u) * 0.2],
+      ],
+      0.012,
+      wrinkle(0.0013 * near(1, 0.9), 0.0038, seed + 180 + pleat),
+    )
+  }
   // Each furrow of the forehead is a few shorter ones that run beside each other for a while.
   for (let row = 0; row < 4; row++) {
-    const v = -0.42 - row * 0.05 + near(0, 0.012)
+    const v = -0.438 - row * 0.046 + near(0, 0.012)
     for (let part = 0; part < 4; part++) {
       const [from, until] = [-0.31 + part * 0.14 + near(0, 0.05), -0.04 + part * 0.13 + near(0, 0.06)]
       const bow = (u: number, off: number): [number, number] => [

@@ -3,38 +3,41 @@ import { oldForm, type Places, placesOf } from '@server/generator/faces/ages/for
 import { greyed } from '@server/generator/faces/ages/silver'
 import { throatHeights } from '@server/generator/faces/ages/throat'
 import { pull, reshaped, together } from '@server/generator/faces/reshape'
+import { warpedBeforePlace } from '@server/generator/faces/steadyPlace'
 import { type FaceStudy, halfSeen, turnOf } from '@server/generator/faces/study'
 import { ageSpots } from '@server/generator/faces/wrinkles'
 import { mixed, tintOf } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
 import { blurred, combine, merged, product, statisticsOf } from '@server/generator/pixels/values'
-import { type Point, readSoft, type Warp, warped } from '@server/generator/pixels/warp'
+import { type Point, readSoft, type Warp } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Everybody's spots and patches lie elsewhere, but always in the same places. */
 const seed = 7
 
 /** Skin, hair and shape grow old together: what only one of them shows looks like make-up or a wig. */
-export function older(sitter: Ageing, years: number, keepsShape = false): Picture {
+export async function older(sitter: Ageing, years: number, keepsShape = false): Promise<Picture> {
   const { age } = sitter
   // What this face has aged already is not added once more.
   const old = Math.max(0.2, oldness(years) - 0.45 * oldness(age) * smoothStep(age, 33, 45))
   const picture = withDullEyes(sitter, agedSkin(sitter, old), old)
   const aged = greyed(sitter, picture, smoothStep(years, 28, 84))
-  return keepsShape ? aged : warped(aged, oldShape(sitter, old))
+  return keepsShape ? aged : warpedBeforePlace(sitter.study, sitter.face, aged, oldShape(sitter, old))
 }
 
-/** From 28 on; around 1 at 65. */
-const oldness = (years: number): number => Math.max(0, (years - 28) / 39) ** 0.75
+/** From 26 on; around 1 at 65. */
+const oldness = (years: number): number => 1.05 * Math.max(0, (years - 26) / 39) ** 0.85
 
 function agedSkin(sitter: Ageing, old: number): Picture {
-  const { study, face, parts, beard } = sitter
+  const { study, face, parts, beard, onHead } = sitter
   const { picture, light } = study
   const { width, height } = picture
   const { size } = face
   const places = placesOf(face.landmarks, width, height, size * 0.015)
   const shade = shadeOf(sitter, heightsOf(sitter, places, old), mix(0.25, 0.33, smoothStep(old, 0.5, 1.3)))
+  // Folds take light from single places, not from the face: it stays as light as the neck.
+  const balance = clamp(1 / statisticsOf(shade, parts.skin).mean, 1, 1.25)
   const hairs = beard && blurred(beard.hairs, width, height, size * 0.025)
   const own = ownRelief(light, parts.skin, width, height, size)
   const spots = ageSpots(face, width, height, smoothStep(old, 0.3, 1), seed)
@@ -45,13 +48,15 @@ function agedSkin(sitter: Ageing, old: number): Picture {
   const result = copyOf(picture)
   const [befores, planes] = [planesOf(picture), planesOf(result)]
   for (let at = 0; at < light.length; at++) {
-    const share = parts.allSkin[at]!
+    // Locks that lie on a cheek are no skin in the shade.
+    const share = parts.allSkin[at]! * (1 - onHead.share[at]!)
     if (share < 0.01) continue
     const bare = hairs ? smoothStep(hairs[at]!, 0.5, 0.08) : 1
-    const factor = mix(1, shade[at]! * Math.exp(own[at]! * old * places.inside[at]!), bare)
+    const inside = places.inside[at]!
+    const factor = mix(1, shade[at]! * mix(1, balance, inside) * Math.exp(own[at]! * old * inside), bare)
     // Blood and pigment gather in patches.
     const [u, v] = [((at % width) / size) * 16, (Math.floor(at / width) / size) * 16]
-    const uneven = old * bare * places.inside[at]!
+    const uneven = old * bare * inside
     const patch = (layered(noise, u, v, 5, 0.72) - 0.5) * 0.45 * uneven
     const rosy = Math.max(0, layered(noise, v * 0.5 + 40, u * 0.5, 3, 0.6) - 0.5) * 0.3 * uneven
     const spot = spots[at]! * parts.skin[at]! * spotted * bare
@@ -88,7 +93,9 @@ const [blotch, rose, stain]: readonly [Colour, Colour, Colour] = [
 ]
 
 /** How far the flesh of an old face stands out from this one, in pixels. */
-function heightsOf({ study: { picture }, face, parts, creases, age }: Ageing, places: Places, old: number): Values {
+function heightsOf(sitter: Ageing, places: Places, old: number): Values {
+  const { face, parts, creases, age } = sitter
+  const { picture } = sitter.study
   const { size } = face
   const form = oldForm()
   const throat = throatHeights(face, picture.width, parts.allSkin)
@@ -102,17 +109,53 @@ function heightsOf({ study: { picture }, face, parts, creases, age }: Ageing, pl
   // A head that looks aside shows its folds from their flat side.
   const most = mix(2.1, 1.4, smoothStep(Math.abs(turnOf(face)), 0.25, 0.55))
   // At last fine lines cross all of the skin.
-  const crossed = mix(0.55, 1.3, smoothStep(old, 0.8, 1.3))
+  const crossed = mix(0.55, 1.35, smoothStep(old, 0.7, 1.4))
+  const lineAt = linesOf(sitter)
   // A smooth young face has nothing yet that the years could deepen.
   const full = mix(1, 1.2, smoothStep(age, 42, 28))
   return blurred(facing, picture.width, picture.height, size * 0.05).map((seen, at) => {
     const fine = creases[at]! * crossed * mix(0.35, 1, inside[at]!)
     if (inside[at]! < 0.01) return (fine + throat[at]!) * old * size
-    const on = (values: Values) => readSoft(values, form.width, form.height, x[at]!, y[at]!)
     const shown = most * inside[at]! * seen
-    const [flesh, lines] = [on(form.flesh) * full * shown, fine + on(form.lines) * shown]
+    const flesh = readSoft(form.flesh, form.width, form.height, x[at]!, y[at]!) * full * shown
+    const lines = fine + lineAt(x[at]!, y[at]!) * shown
     return (flesh + lines + throat[at]! * (1 - inside[at]!)) * old * size
   })
+}
+
+/**
+ * How deep the wrinkles are at a place of the plan. No two people have the same ones: they lie higher or lower, on the other
+ * side, and some are hardly there. Men furrow their foreheads, women get pleats around the lips.
+ */
+function linesOf({ face, isMan }: Ageing): (x: number, y: number) => number {
+  const { lines, width, height, scale } = oldForm()
+  const [eyes, mouth] = [face.at(33).x - face.at(263).x, face.at(61).x - face.at(291).x]
+  const own = (Math.abs(eyes / mouth) * 37) % 1
+  const noise = noiseFrom(seed + 2)
+  // Bows around the mouth lie on the side of a cheek, where a head that looks aside shows them too broad.
+  const frontal = smoothStep(Math.abs(turnOf(face)), 0.3, 0.12)
+  // A smile draws the lips smooth.
+  const pleats = (isMan ? 0.4 : 0.8) * smoothStep(Math.abs(mouth) / face.size, 0.4, 0.3)
+  const within = (value: number, from: number, until: number) => smoothStep(value, from * scale, until * scale)
+  return (x, y) => {
+    const forehead = within(y, 0.33, 0.3)
+    const lips = within(y, 0.76, 0.78) * within(y, 1.1, 1.08) * within(Math.abs(x - width / 2), 0.19, 0.17)
+    const cheek = (1 - forehead) * (1 - lips) * within(y, 0.66, 0.72)
+    const across = own < 0.5 ? x : width - 1 - x
+    const depth = readSoft(lines, width, height, across, y + ((own * 2) % 1) * 0.03 * scale * forehead)
+    const strength = mix(
+      0.45,
+      1.5,
+      smoothStep(noise((x / scale) * 5 + own * 50, (y / scale) * 14 + own * 20), 0.25, 0.75),
+    )
+    return (
+      depth *
+      strength *
+      mix(1, isMan ? 1.05 : 0.7, forehead) *
+      mix(1, pleats, lips) *
+      mix(1, mix(0.25, 1, frontal), cheek)
+    )
+  }
 }
 
 /** What light makes of these heights, around 1: it comes from above and from the photo's own side. */
@@ -165,11 +208,25 @@ function shadePowers(picture: Picture, light: Values, skin: Values): Colour {
 const softened = (shade: number, deepest: number): number =>
   shade > 1 ? shade : 1 - deepest * Math.tanh((1 - shade) / deepest)
 
+/** What the years leave of white teeth. */
+const ivory: Colour = [0.95, 0.91, 0.82]
+
 /** Lashes get thin, eyes lose their glare, and lips come near to the skin's own colour. */
 function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, picture: Picture, old: number): Picture {
   const ring = blurred(parts.eyes, picture.width, picture.height, size * 0.02)
+  // A painted rim reaches a little over its lips.
+  const lips = blurred(parts.lips, picture.width, picture.height, size * 0.008).map((value) =>
+    smoothStep(value, 0.12, 0.6),
+  )
   const inner = blurred(merged(parts.lips, parts.mouth), picture.width, picture.height, size * 0.014)
   const skinLight = statisticsOf(light, parts.skin).mean
+  const lipLight = statisticsOf(
+    light,
+    combine(parts.lips, parts.mouth, (lips, inside) => lips * (1 - inside)),
+  ).mean
+  // All of them at once: their folds and the line between them stay.
+  const paler = mix(lipLight, Math.max(lipLight, 0.82 * skinLight), clamp(0.75 * old))
+  const lipIn = (own: number) => Math.min(paler * (own / (lipLight + 0.01)) ** 0.65, Math.max(own, 0.88 * skinLight))
   const [r, g, b] = parts.skinColour
   const tint = [r, g, b].map((value) => value / (0.299 * r + 0.587 * g + 0.114 * b))
   for (let at = 0; at < light.length; at++) {
@@ -182,12 +239,14 @@ function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, pictu
     const eye = parts.eyes[at]! * old * 0.22
     // Lips get narrow as their rim fades.
     const rim = smoothStep(inner[at]!, 0.98, 0.65)
-    const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * clamp(old * mix(0.5, 0.9, rim))
-    if (lash + eye + lip < 0.01) continue
-    const [dull, pale] = [mix(light[at]!, 0.42 * skinLight + 0.08, 0.2), mix(light[at]!, skinLight * 0.85, 0.45)]
+    const lip = lips[at]! * (1 - parts.mouth[at]!) * clamp(old * mix(0.6, 1, rim))
+    const tooth = parts.mouth[at]! * smoothStep(light[at]! / skinLight, 0.55, 0.9) * clamp(old * 0.7)
+    if (lash + eye + lip + tooth < 0.01) continue
+    const [dull, pale] = [mix(light[at]!, 0.42 * skinLight + 0.08, 0.2), lipIn(light[at]!)]
     for (const [index, plane] of planesOf(picture).entries()) {
       plane[at] = mix(plane[at]!, tint[index]! * skinLight * 0.62, lash)
       plane[at] = mix(plane[at]!, dull * [1.03, 1, 0.93][index]!, eye)
+      plane[at] = plane[at]! * mix(1, ivory[index]!, tooth)
       plane[at] = mix(plane[at]!, pale * mix(tint[index]!, [1.2, 0.92, 0.9][index]!, 0.5), lip)
     }
   }
@@ -276,10 +335,11 @@ const lids = sinking([
   [0.004, [7, 163, 144, 249, 390, 373]],
 ])
 const mouth = sinking([
-  [0.03, [0, 37, 267, 39, 269, 40, 270]],
+  [0.036, [0, 37, 267, 39, 269, 40, 270]],
   [0.014, [185, 409, 72, 73, 74, 302, 303, 304, 11]],
-  [0.014, [61, 291, 76, 306, 57, 287]],
-  [-0.026, [17, 84, 314, 181, 405, 91, 321]],
+  // Whoever smiles goes on smiling.
+  [-0.012, [61, 291, 76, 306, 57, 287]],
+  [-0.034, [17, 84, 314, 181, 405, 91, 321]],
   [-0.012, [16, 85, 315, 180, 404, 90, 320]],
 ])
 

@@ -2,10 +2,12 @@ import type { Ageing } from '@server/generator/faces/ages/ages'
 import { lightBeside, lightOn, type Strand, withStrands } from '@server/generator/faces/dye'
 import { type Soft, softOn } from '@server/generator/faces/hairMask'
 import { withoutNeighbours } from '@server/generator/faces/neighbours'
+import { combed, drawnNoise, strandFlow } from '@server/generator/faces/strands'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { brightness, mixed, tintOf } from '@server/generator/pixels/colour'
 import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { combine, product, statisticsOf } from '@server/generator/pixels/values'
+import { noiseFrom } from '@server/generator/pixels/random'
+import { combine, luminanceOf, merged, product, statisticsOf } from '@server/generator/pixels/values'
 import { endsOf } from '@server/generator/repair/levels'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -31,7 +33,9 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
   const bright = (0.34 + 0.58 * skinLight) * mix(0.86, 1.12, smoothStep(grey, 0.75, 1))
   const white = Math.min(bright, Math.max(0.3, endsOf(study.light).high * 0.98))
   const soft = softOn(picture.width, picture.height, face.size)
-  const skin = skinBelow(parts.skin, soft, picture)
+  // Real brows lie a little beside the place where every face has some.
+  const hairless = combine(parts.skin, soft(sitter.mask.brows, 0.01), (value, hair) => value * smoothStep(hair, 0.2, 0))
+  const skin = skinBelow(hairless, soft, picture)
   const tint = whiteTint(parts.skinColour, parts.hairColour)
   const greying = { ...sitter, soft, grey, skinLight, skin, white, tint }
   const result = greyHair(greying, picture)
@@ -50,36 +54,77 @@ function whiteTint(skin: Colour, before: Colour): Colour {
 
 /** White strands come among the others, first at the temples and the hairline, until there are hardly any dark ones. */
 function greyHair(greying: Greying, picture: Picture): Picture {
-  const { face, parts, onHead, grey, soft } = greying
+  const { face, parts, onHead, grey, soft, isMan } = greying
+  const noise = noiseFrom(3)
+  const thin = smoothStep(grey, 0.3, 1) * (isMan ? 1 : 0.6)
   const beside = soft(parts.allSkin, 0.035)
   const front = soft(parts.allSkin, 0.08)
   // Colour goes first; half of the strands are white at 65, and nearly all at 80.
-  const whites = 0.35 * grey + 0.63 * grey ** 6
+  const whites = 0.42 * grey ** 0.85 + 0.56 * grey ** 6
   const own = { ...greying, onHead: { ...onHead, share: withoutNeighbours(greying) } }
   const lit = lightBeside(greying)
-  return withStrands(own, picture, (strand) => {
+  // White hair has little of the contrast that dark hair lives on.
+  const pale = smoothStep(whites, 0.25, 0.85)
+  const [locks, strands] = pale ? softLight(greying, picture) : [onHead.light.locks, onHead.light.strands]
+  const scalp = scalpOf(greying, picture)
+  return withStrands(own, picture, ({ at, own: before, lock, strand: seen }) => {
+    const strand = { at, own: before, lock: mix(lock, locks[at]!, pale), strand: mix(seen, strands[at]!, pale) }
     const [x, y] = [strand.at % picture.width, Math.floor(strand.at / picture.width)]
     // Along the forehead it is thin, and beside cheek and throat it lies in the shade.
     const edge = smoothStep(beside[strand.at]!, 0.04, 0.35)
-    const shade = lit[strand.at]! ** 0.7 * (1 - edge * mix(0.1, 0.25, smoothStep(below(face, x, y), 0.25, 0.4)))
-    return silver(greying, strand, greyAt(face, x, y, front[strand.at]!, whites), shade)
+    const shade =
+      lit[strand.at]! ** mix(0.7, 1, pale) * (1 - edge * mix(0.1, 0.25, smoothStep(below(face, x, y), 0.25, 0.4)))
+    const hair = silver(greying, strand, greyAt(face, x, y, front[strand.at]!, whites), shade)
+    const bare =
+      thin * balding(face, x, y, front[strand.at]!) * mix(0.55, 1.2, noise((x / face.size) * 9, (y / face.size) * 9))
+    if (bare < 0.02) return hair
+    // The scalp shows in the gaps first, and strands that catch the light go on over it.
+    const gap = 0.85 * smoothStep(bare, 0, 0.3) * smoothStep(strand.strand, 2.8 * bare + 0.2, 2.8 * bare - 2.4)
+    return mixed(hair, scalp(strand.at), gap)
   })
+}
+
+/** The skin as it goes on below the hair, as rough as that of the forehead in front of it. */
+function scalpOf({ face, skin, soft }: Greying, picture: Picture): (at: number) => Colour {
+  const light = luminanceOf(picture)
+  const even = soft(light, 0.02)
+  const { x, y } = face.from({ x: 0, y: 0 }, 0, 0.16)
+  const below = Math.round(y) * picture.width + Math.round(x)
+  return (at) => {
+    const there = Math.min(light.length - 1, at + below)
+    const rough = clamp((light[there]! + 0.02) / (even[there]! + 0.02), 0.8, 1.15)
+    return skin.map((plane) => plane[at]! * rough) as unknown as Colour
+  }
+}
+
+/** The light on the locks and strands of hair that is white: calm, and combed the way it lies. */
+function softLight({ study, face: { size }, onHead, soft }: Greying, { width, height }: Picture): [Values, Values] {
+  const { locks, strands } = onHead.light
+  const { share, core } = onHead
+  const steps = study.light.map((value) => Math.log(value + 0.05))
+  // Curls turn within a short way.
+  const flow = strandFlow(steps, width, height, size * 0.007, size * 0.04)
+  const calm = combed(product(strands, core), flow, width, height, share, { thick: 1, long: size * 0.035 })
+  const fine = drawnNoise(flow, width, height, share, { thick: size * 0.0018, long: size * 0.05, seed: 5 })
+  const [sum, weight] = [soft(product(locks, share), 0.05), soft(share, 0.05)]
+  return [
+    combine(sum, weight, (value, hair) => (0.75 * value) / (hair + 1e-3)),
+    combine(calm, fine, (value, hair) => 0.6 * value + 0.3 * hair).map((value, at) => value + 0.2 * strands[at]!),
+  ]
+}
+
+/** Where hair gets thin, from 0 to 1: along the forehead, most at its two corners. */
+function balding(face: FaceStudy, x: number, y: number, front: number): number {
+  const { centre, right, size } = face
+  const across = Math.abs((x - centre.x) * right.x + (y - centre.y) * right.y) / size
+  const corner = Math.exp(-(((across - 0.27) / 0.13) ** 2))
+  return smoothStep(below(face, x, y), -0.12, -0.24) * smoothStep(front, 0, 0.45) * mix(0.6, 1, corner)
 }
 
 /** How far a place lies below the brows, in shares of the face's size. */
 function below(face: FaceStudy, x: number, y: number): number {
   const brows = face.at(9)
   return ((x - brows.x) * face.down.x + (y - brows.y) * face.down.y) / face.size
-}
-
-/** How far a tint is on the way from the skin's to that of the hair, if they differ enough to tell. */
-function wayTo(hair: Colour, skin: Colour, tint: Colour): number {
-  let [along, apart] = [0, 1e-6]
-  for (const [index, from] of skin.entries()) {
-    along += (tint[index]! - from) * (hair[index]! - from)
-    apart += (hair[index]! - from) ** 2
-  }
-  return smoothStep(along / apart, 0.3, 0.8) * smoothStep(Math.sqrt(apart), 0.12, 0.3)
 }
 
 /** Everywhere the colour of the nearest bare skin. */
@@ -131,74 +176,75 @@ function greyAt({ centre, right, down, size }: FaceStudy, x: number, y: number, 
 }
 
 /**
- * A beard keeps its hairs and its outline: each place gets the difference between grey and dark hair, by how much hair it
- * shows. It turns from the chin outwards.
+ * A beard turns grey as far as there are hairs, seen by how rough it is: shade on a cheek is smooth, and stubble gets thin
+ * without a border. All of a place gets lighter at once, so each hair keeps its light beside the others.
  */
 function greyBeard(greying: Greying, picture: Picture): void {
   const { study, face, parts, beard, mask, onHead, soft, grey, skinLight, white, tint } = greying
-  if (!beard || !mask.beard) return
+  if (!beard) return
   const { light } = study
   const { width } = picture
   const { box, planes: bare } = beard.skin
   const even = soft(light, 0.012)
-  // Dark hair goes on from the beard to that of the head, and belongs to neither of them.
-  const near = soft(mask.hair, 0.05)
-  const dark = statisticsOf(light, product(mask.beard, beard.hairs)).mean * 0.9
-  // On dark skin shade looks like a beard, except where there are hairs.
-  const fair = smoothStep(skinLight, 0.2, 0.38)
-  const hairs = soft(beard.hairs, 0.03)
-  const sure = mask.beard.map((value, at) => value * mix(smoothStep(hairs[at]!, 0.15, 0.5), 1, fair))
-  // Stubble gets thin towards the cheeks; between hairs on all sides there are more of them.
-  const filled = soft(combine(sure, beard.hairs, Math.max), 0.035).map(
-    (value, at) => smoothStep(value, 0.06, 0.4) * beard.zone[at]!,
+  const rough = soft(
+    combine(light, even, (value, around) => Math.abs(value - around) / (around + 0.08)),
+    0.025,
   )
-  const hairTint = tintOf(beard.colour)
+  const smooth = Math.min(
+    ...[50, 280, 151].map((index) => {
+      const { x, y } = face.at(index)
+      return rough[Math.round(clamp(y, 0, picture.height - 1)) * width + Math.round(clamp(x, 0, width - 1))]!
+    }),
+  )
+  // Without a thick beard, what is dark without a single hair can lie in the shade.
+  const thick = smoothStep(beard.cover, 0.12, 0.35)
+  const grown = soft(
+    beard.zone.map((zone, at) => {
+      const hairs = smoothStep(rough[at]! / (smooth + 0.01), 1.05, 1.9)
+      return Math.max((mask.beard?.[at] ?? 0) * mix(0.5 + 0.5 * hairs, 1, thick), zone * hairs)
+    }),
+    0.025,
+  )
+  const others = soft(merged(parts.lips, parts.things, parts.clothes, parts.eyes), 0.006)
   const planes = planesOf(picture)
   // Skin shines through every beard.
-  const tone = mixed(tint, tintOf(parts.skinColour), 0.2)
+  const tone = mixed(tint, tintOf(parts.skinColour), mix(0.35, 0.2, thick))
+  const amount = 0.95 * grey ** 0.8
+  const old = smoothStep(grey, 0.6, 1)
   for (let row = 0, from = 0; row < box.height; row++) {
     for (let column = 0; column < box.width; column++, from++) {
-      const [x, y] = [box.x + column, box.y + row]
-      const at = y * width + x
+      const at = (box.y + row) * width + box.x + column
+      const share = grown[at]! * amount * (1 - others[at]!) * (1 - onHead.share[at]!)
+      if (share < 0.01) continue
       const skin = brightness([bare[0][from]!, bare[1][from]!, bare[2][from]!])
-      const covered = clamp((skin - even[at]!) / Math.max(0.06, skin - dark))
-      const other = Math.max(parts.eyes[at]!, parts.brows[at]!, parts.lips[at]!, parts.things[at]!, parts.clothes[at]!)
-      const beside = Math.max(parts.facial[at]!, parts.hair[at]!) * (1 - onHead.share[at]!) * (1 - other)
-      if (sure[at]! + filled[at]! + beside < 0.01) continue
-      const reach = Math.max(smoothStep(near[at]!, 0.05, 0.35), beard.zone[at]!)
-      const hairy = covered * Math.max(sure[at]!, smoothStep(covered, 0.3, 0.7) * beside * reach * fair)
-      // Red and fair hair is no darker than skin, but has another tint.
-      const tinted = wayTo(
-        hairTint,
-        tintOf([bare[0][from]!, bare[1][from]!, bare[2][from]!]),
-        tintOf([picture.red[at]!, picture.green[at]!, picture.blue[at]!]),
-      )
-      const coloured = Math.max(
-        hairy,
-        filled[at]! * (1 - other) * mix(0.5, 1, fair),
-        tinted * beard.zone[at]! * beside * fair,
-      )
-      if (coloured < 0.01) continue
-      const chin = Math.exp(-((Math.hypot(x - face.chin.x, y - face.chin.y) / (face.size * 0.42)) ** 2))
-      const amount = mix(grey ** 1.2 * 0.92, grey ** 0.7 * 0.95, chin)
-      // Hairs that catch the light are the grey ones.
-      const hair = Math.log((light[at]! + 0.04) / (even[at]! + 0.04))
-      const turned = hairy * clamp(amount * (1 + clamp(hair * 0.9, -0.45, 0.4)))
-      const pale = Math.max(dark, white * mix(0.85, 1, smoothStep(grey, 0.83, 1)) * clamp(skin / skinLight, 0.55, 1.1))
-      const plain = brightness([picture.red[at]!, picture.green[at]!, picture.blue[at]!]) + turned * (pale - dark)
+      const lit = clamp(skin / skinLight, 0.5, 1.1)
+      const pale = mix(skin * 0.86, white * lit * mix(0.62, 0.9, old), thick)
+      const gain = clamp(pale / (even[at]! + 0.02), 1, mix(mix(1.5, 1.9, old), 5, thick))
+      const hair = clamp((light[at]! + 0.02) / (even[at]! + 0.02), 0.5, 1.5) ** mix(-0.25, -0.7, old)
+      const lifted = mix(1, gain * hair, share)
+      const now = brightness(planes.map((plane) => plane[at]!) as unknown as Colour)
       for (const [index, plane] of planes.entries())
-        plane[at] = clamp(mix(plane[at]! + turned * (pale - dark), plain * tone[index]!, coloured * amount))
+        plane[at] = clamp(mix(plane[at]!, now * tone[index]!, share * 0.92) * lifted)
     }
   }
 }
 
-/** Brows get thin and pale, hair by hair: skin shines through them, and most of their colour goes. */
-function greyBrows({ study: { light }, parts, mask, onHead, skin, soft, grey, tint }: Greying, picture: Picture): void {
-  const near = soft(combine(parts.brows, mask.brows, Math.max), 0.014)
+/**
+ * Brows turn grey hair by hair: each keeps its own light beside its neighbours, on skin that shines through more and more.
+ * Nothing of the old dark stays as a shadow below them.
+ */
+function greyBrows(
+  { study: { light }, parts, mask, onHead, isMan, skin, soft, grey, tint, white }: Greying,
+  picture: Picture,
+) {
+  const near = soft(mask.brows, 0.012)
   const eyes = soft(parts.eyes, 0.012)
-  const tone = mixed(tint, tintOf(parts.skinColour), 0.55)
-  const old = smoothStep(grey, 0.7, 1)
-  const dark = statisticsOf(light, mask.brows).mean
+  // Beside other hairs, not beside the skin.
+  const [lights, hairs] = [soft(product(light, mask.brows), 0.016), soft(mask.brows, 0.016)]
+  const even = light.map((value, at) => (lights[at]! + 0.05 * value) / (hairs[at]! + 0.05))
+  const dark = Math.min(statisticsOf(light, mask.brows).mean, 0.9 * statisticsOf(light, parts.skin).mean)
+  const tone = mixed(tint, tintOf(parts.skinColour), 0.6)
+  const old = smoothStep(grey, 0.45, 1)
   const planes = planesOf(picture)
   for (let at = 0; at < light.length; at++) {
     const share =
@@ -206,13 +252,17 @@ function greyBrows({ study: { light }, parts, mask, onHead, skin, soft, grey, ti
       smoothStep(eyes[at]!, 0.35, 0.12) *
       (1 - parts.things[at]!) *
       smoothStep(onHead.share[at]!, 0.9, 0.5) *
-      smoothStep(grey, 0, 0.8)
+      smoothStep(grey, 0, 0.6)
     if (share < 0.01) continue
-    const bare = 0.92 * brightness(skin.map((plane) => plane[at]!) as unknown as Colour)
+    const bare = brightness(skin.map((plane) => plane[at]!) as unknown as Colour)
     const now = brightness(planes.map((plane) => plane[at]!) as unknown as Colour)
-    const hairy = share * clamp((bare - now) / Math.max(0.05, bare - dark))
-    const lifted = now + hairy * mix(0.45, 0.85, old) * Math.max(0, bare - dark)
+    const hairy = share * smoothStep((bare - now) / Math.max(0.04, bare - dark), 0.05, 0.6)
+    if (hairy < 0.01) continue
+    const hair = ((now + 0.02) / (even[at]! + 0.02)) ** 0.85
+    const pale = Math.max(bare * mix(0.5, isMan ? 0.8 : 0.88, old), Math.min(1.05 * bare, white * mix(0.2, 0.5, old)))
+    // The skin between the hairs is no hair that shines.
+    const lifted = Math.max(now, Math.min(pale * hair, Math.max(0.97 * bare, 1.15 * pale)))
     for (const [index, plane] of planes.entries())
-      plane[at] = clamp(mix((plane[at]! * lifted) / (now + 1e-4), lifted * tone[index]!, hairy))
+      plane[at] = clamp(mix(plane[at]!, lifted * mix(plane[at]! / (now + 1e-4), tone[index]!, mix(0.6, 1, old)), hairy))
   }
 }

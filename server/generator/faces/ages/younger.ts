@@ -2,17 +2,19 @@ import type { Ageing } from '@server/generator/faces/ages/ages'
 import { oldForm, placesOf } from '@server/generator/faces/ages/form'
 import { dyed } from '@server/generator/faces/dye'
 import { pull, reshaped, swell, together } from '@server/generator/faces/reshape'
+import { warpedBeforePlace } from '@server/generator/faces/steadyPlace'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { tintOf } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { spot } from '@server/generator/pixels/shapes'
 import { blurred, combine, guided, statisticsOf } from '@server/generator/pixels/values'
-import { readSoft, type Warp, warped } from '@server/generator/pixels/warp'
+import { readSoft, type Warp } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** `young` from 0 to 1: how far back the way goes. */
-export function younger(sitter: Ageing, young: number): Picture {
-  return warped(youngHair(sitter, youngSkin(sitter, young), young), youngShape(sitter, young))
+export function younger(sitter: Ageing, young: number): Promise<Picture> {
+  const picture = youngHair(sitter, youngSkin(sitter, young), young)
+  return warpedBeforePlace(sitter.study, sitter.face, picture, youngShape(sitter, young))
 }
 
 /** So much of its light skin keeps at least. */
