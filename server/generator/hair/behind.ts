@@ -3,7 +3,7 @@ import type { Head } from '@server/generator/hair/head'
 import { hiddenByHair, withCollar, withLostLocks } from '@server/generator/hair/hidden'
 import { strangeOnBody } from '@server/generator/hair/likeness'
 import { type Body, bodyBehind, middleOf } from '@server/generator/hair/shoulders'
-import { sketched } from '@server/generator/hair/sketch'
+import { evened, sketched } from '@server/generator/hair/sketch'
 import { connected } from '@server/generator/people/connected'
 import { blended } from '@server/generator/pixels/blend'
 import type { Picture, Values } from '@server/generator/pixels/picture'
@@ -45,9 +45,13 @@ function hiddenOn(head: Head, person: Values): Hidden {
 /** So little of shoulders and chest can be thought up beside any clothes, in squares of the face's size. */
 const narrow = 0.35
 /** Where hair hides more, skin or several kinds of cloth around it leave open where each of them ends. */
-const mixed = { skin: 0.15, cloth: 0.11 }
+const mixed = { skin: 0.4, cloth: 0.2 }
+/** Arms are bare below most sleeves; what counts for shoulders is seen so near to their line, in shares of the face's size. */
+const onShoulders = 0.4
+/** So much of the clothes on them has to be seen. */
+const leastDressed = 0.004
 /** An arm of this size that would be cut off from its shoulder, in squares of the face's size. */
-const severed = 0.2
+const severed = 0.3
 
 /** Whether clothes can go on behind the hair: little of them, or all of one kind around it, and no arm apart from them. */
 export function isPlainlyDressed(head: Head, person: Values): boolean {
@@ -55,6 +59,7 @@ export function isPlainlyDressed(head: Head, person: Values): boolean {
     head: { picture, light, face, parts, across, down, chin },
     hole,
     body,
+    outline,
   } = hiddenOn(head, person)
   const { width, height } = picture
   const { size } = face
@@ -63,13 +68,16 @@ export function isPlainlyDressed(head: Head, person: Values): boolean {
   const hidden = hole.map((value, at) => (value && body[at]! > 0.5 && isBeside(at) ? 1 : 0))
   if (hidden.reduce((sum, value) => sum + value, 0) > narrow * size ** 2) {
     const near = blurred(hidden, width, height, size * 0.05)
-    const around = near.map((value, at) => (value > 0.03 && !hole[at] && body[at]! > 0.5 && isBeside(at) ? 1 : 0))
+    const isHigh = (at: number) => Math.floor(at / width) < outline[at % width]! + onShoulders * size
+    const around = near.map((value, at) =>
+      value > 0.03 && !hole[at] && body[at]! > 0.5 && isBeside(at) && isHigh(at) ? 1 : 0,
+    )
     const [skin, cloth] = [parts.allSkin, parts.clothes].map((stuff) => product(around, stuff)) as [Values, Values]
     const [bare, dressed] = [skin, cloth].map((stuff) => stuff.reduce((sum, value) => sum + value, 0)) as [
       number,
       number,
     ]
-    if (bare > mixed.skin * (bare + dressed)) return false
+    if (dressed < leastDressed * size ** 2 || bare > mixed.skin * (bare + dressed)) return false
     if (statisticsOf(blurred(light, width, height, size * 0.02), cloth).spread > mixed.cloth) return false
   }
   const all = body.map((value, at) => (value > 0.5 || (!hole[at] && parts.face[at]! > 0.5) ? 1 : 0))
@@ -112,23 +120,25 @@ export async function behindHair(seen: Head, person: Values): Promise<BehindHair
   const bald = combine(parts.hair, hole, (value, open) => (open ? 0 : value))
   const worn = await bodyFilledIn(
     sketch.picture,
-    combine(onBody, sketch.lines, (value, drawn) => (drawn ? 0 : value)),
+    combine(onBody, sketch.drawn, (value, drawn) => (drawn ? 0 : value)),
     bald,
   )
+  const even = evened(head, worn, hole, sketch)
   const line = blurred(body, width, height, Math.max(0.7, size * 0.005))
   const thought = blended(
     place,
-    worn,
+    even,
     line.map((value, at) => (hole[at] ? smoothStep(value, 0.2, 0.8) : 0)),
   )
   const shown = body.map((value, at) => (value > 0.5 && !hole[at] ? 1 : 0))
+  const guessed = combine(hole, sketch.drawn, (value, drawn) => (drawn ? 0 : value))
   // Around the hair the photo itself goes over into it.
   const inner = soft(hole, 0.015)
   return {
     picture: thought,
     hair: parts.hair,
     hole: hole.map((value, at) => value * smoothStep(inner[at]!, 0.5, 0.9)),
-    strange: strangeOnBody({ picture: thought, face, hole, body, outline, seen: shown }),
+    strange: strangeOnBody({ picture: thought, face, hole: guessed, body, outline, seen: shown }),
   }
 }
 
@@ -140,7 +150,7 @@ async function placeBehind({ picture, face }: Head, open: Values, somebody: Valu
     const isHere = (at: number) => ((at % picture.width) - middle) * side > 0
     const here = open.map((value, at) => (isHere(at) ? value : 0))
     const avoid = somebody.map((value, at) => (value > 0.1 || !isHere(at) ? 1 : 0))
-    place = await filledIn(place, here, { avoid, isAside: true })
+    place = await filledIn(place, here, { avoid })
   }
   return place
 }

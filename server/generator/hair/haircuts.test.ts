@@ -4,7 +4,7 @@ import { editedByWords } from '@server/generator/edits'
 import { personIn } from '@server/generator/faces/knownPerson'
 import { mainFace, studied } from '@server/generator/faces/study'
 import { type HaircutName, whyNot, withHaircutIn } from '@server/generator/hair/haircuts'
-import { cropped, openPicture, type Picture, within } from '@server/generator/pixels/picture'
+import { openPicture, type Picture, within } from '@server/generator/pixels/picture'
 import type { Point } from '@server/generator/pixels/warp'
 import { expect, test } from 'vitest'
 
@@ -14,13 +14,14 @@ const photo = async (name: string) => within(await openPicture(join(photos, name
 const reasonAgainst = async (picture: Picture, cut: HaircutName) =>
   whyNot(await personIn(picture, undefined, 'figure'), cut)
 
-/** How much hair the photo shows below the chin, in face sizes. */
-async function hanging(picture: Picture): Promise<number> {
+/** How much hair the photo shows, above and below a line under the chin, in face sizes. */
+async function hairIn(picture: Picture): Promise<{ above: number; hanging: number }> {
   const person = await personIn(picture, undefined, 'figure')
   const { hair } = await person.parts()
   const { size, chin } = person.face
-  const below = hair.subarray(Math.round(chin.y + 0.3 * size) * person.study.picture.width)
-  return below.reduce((sum, value) => sum + value, 0) / size ** 2
+  const line = Math.round(chin.y + 0.3 * size) * person.study.picture.width
+  const sum = (values: Float32Array) => values.reduce((sum, value) => sum + value, 0) / size ** 2
+  return { above: sum(hair.subarray(0, line)), hanging: sum(hair.subarray(line)) }
 }
 
 const changeAt = (before: Picture, after: Picture, { x, y }: Point): number => {
@@ -31,19 +32,36 @@ const changeAt = (before: Picture, after: Picture, { x, y }: Point): number => {
 test('a bob takes away the hair that hangs below it, and leaves the face alone', async () => {
   const picture = await within(await openPicture('tools/content/people/zoe/studio.jpg'), 900)
   const bob = await withHaircutIn(picture, 'classic-bob')
-  expect(await hanging(bob)).toBeLessThan((await hanging(picture)) * 0.3)
+  const { hanging } = await hairIn(picture)
+  expect((await hairIn(bob)).hanging).toBeLessThan(hanging * 0.3)
   const face = mainFace(await studied(picture))!
   for (const index of [1, 13, 151, 159, 386]) expect(changeAt(picture, bob, face.at(index))).toBeLessThan(0.02)
 
   // Words get the longest cut that changes something.
   const { picture: shorter, missing } = await editedByWords(picture, 'make her hair shorter', { seed: 1, others: [] })
   expect(missing).toEqual([])
-  expect(await hanging(shorter)).toBeLessThan((await hanging(picture)) * 0.8)
+  expect((await hairIn(shorter)).hanging).toBeLessThan(hanging * 0.8)
 })
 
-test('shoulders that nobody would believe end the job', async () => {
-  // The woman on the right, alone: an arm before her hair, a strap and a bare shoulder under it.
-  const picture = cropped(await openPicture(join(photos, 'sample6.jpg')), 1382, 154, 538, 900)
+test('a blowout makes hair fuller, waves keep its amount, and neither moves the face', async () => {
+  const picture = await within(await openPicture('tools/content/people/zoe/studio.jpg'), 900)
+  const face = mainFace(await studied(picture))!
+  const before = await hairIn(picture)
+  for (const [cut, least, most] of [
+    ['blowout', 1.08, 1.5],
+    ['beach-waves', 0.95, 1.1],
+  ] as const) {
+    const styled = await withHaircutIn(picture, cut)
+    const share = (await hairIn(styled)).above / before.above
+    expect(share).toBeGreaterThan(least)
+    expect(share).toBeLessThan(most)
+    for (const index of [1, 13, 50, 151, 280]) expect(changeAt(picture, styled, face.at(index))).toBeLessThan(0.03)
+  }
+})
+
+test('shoulders that hair hides wholly on both sides end the job', async () => {
+  const picture = await within(await openPicture('tools/content/people/zoe/outdoors.jpg'), 1400)
+  expect(await reasonAgainst(picture, 'classic-bob')).toBe('shoulders')
   await expect(withHaircutIn(picture, 'classic-bob')).rejects.toMatchObject({ errorCode: 'hidden_shoulders' })
 })
 

@@ -11,7 +11,7 @@ import {
   type Values,
 } from '@server/generator/pixels/picture'
 import { blurred, combine, product } from '@server/generator/pixels/values'
-import type { Point } from '@server/generator/pixels/warp'
+import { type Point, type Warp, warped } from '@server/generator/pixels/warp'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -278,11 +278,31 @@ export const straightness = once((head) => {
   return rough > mostRough ? 0 : sum / total
 })
 
-export function premultiplied(picture: Picture & { alpha: Values }): Picture & { alpha: Values } {
+function premultiplied(picture: Picture & { alpha: Values }): Picture & { alpha: Values } {
   const [red, green, blue] = planesOf(picture).map((plane) => plane.map((value, at) => value * picture.alpha[at]!)) as [
     Values,
     Values,
     Values,
   ]
   return { ...picture, red, green, blue, alpha: picture.alpha.slice() }
+}
+
+/** Hair on its way to another place; what it looks like beyond its edge is not asked for. */
+export function movedHair(hair: Picture & { alpha: Values }, warp: Warp): Picture & { alpha: Values } {
+  const result = warped(framed(premultiplied(hair)), warp) as Picture & { alpha: Values }
+  for (const plane of planesOf(result))
+    for (let at = 0; at < plane.length; at++) plane[at] = clamp(plane[at]! / Math.max(0.02, result.alpha[at]!))
+  result.alpha = result.alpha.map((value) => clamp(value))
+  return result
+}
+
+/** Beyond the frame nothing is known; without this the last pixels would be drawn out. */
+function framed(hair: Picture & { alpha: Values }): Picture & { alpha: Values } {
+  const { width, height } = hair
+  for (const plane of [...planesOf(hair), hair.alpha]) {
+    plane.fill(0, 0, width)
+    plane.fill(0, (height - 1) * width)
+    for (let y = 0; y < height; y++) plane[y * width] = plane[y * width + width - 1] = 0
+  }
+  return hair
 }

@@ -45,12 +45,12 @@ function strandsOn(head: Head, stuff: Values): Values {
     return isStrand && near[at]! > 0.003 ? 1 : 0
   })
   // Leaves, stripes and prints are full of such lines.
-  return alike > far * 0.03 ? found.fill(0) : found
+  return alike > far * 0.03 + size ** 2 * 0.001 ? found.fill(0) : found
 }
 
 /** 1 for all that goes with hanging hair: the hair, single hairs on the skin, and what is seen between two locks alone. */
 export function hiddenByHair(head: Head): Values {
-  const { picture, light, face, parts, down } = head
+  const { picture, light, face, parts, across, down } = head
   const { width, height } = picture
   const soft = (values: Values, reach: number) => blurred(values, width, height, face.size * reach)
   const hole = hanging(head)
@@ -58,7 +58,12 @@ export function hiddenByHair(head: Head): Values {
   const skin = parts.allSkin.map((value, at) => (value > 0.8 && !hole[at] && isBelowFace(head, at) ? 1 : 0))
   const onSkin = combine(soft(product(light, skin), 0.03), soft(skin, 0.03), (sum, share) => sum / (share + 1e-4))
   const hairs = soft(
-    skin.map((value, at) => (value && around[at]! > 0.02 && light[at]! < onSkin[at]! * 0.9 ? 1 : 0)),
+    skin.map((value, at) => {
+      if (around[at]! < 0.02) return 0
+      // A dark lock on a neck is neither skin nor cloth.
+      const isLock = parts.hair[at]! > 0.05 && Math.abs(across[at]!) < 0.5 && isBelowFace(head, at)
+      return light[at]! < onSkin[at]! * (value ? 0.9 : isLock ? 0.6 : 0) ? 1 : 0
+    }),
     0.01,
   )
   const all = hole.map((value, at) =>
@@ -68,11 +73,11 @@ export function hiddenByHair(head: Head): Values {
   const place = parts.clothes.map(
     (value, at) => 1 - Math.min(1, value + parts.allSkin[at]! + parts.face[at]! + parts.hair[at]! + parts.things[at]!),
   )
-  const strands = soft(combine(strandsOn(head, free(parts.clothes)), strandsOn(head, free(place)), Math.max), 0.008)
+  const strands = soft(combine(strandsOn(head, free(parts.clothes)), strandsOn(head, free(place)), Math.max), 0.015)
   // Specks of cloth between locks would be left in the air.
   const near = soft(all, 0.05)
   return all.map((value, at) =>
-    (near[at]! > 0.8 && parts.face[at]! + parts.things[at]! < 0.1) || (strands[at]! > 0.12 && down[at]! > -0.4)
+    (near[at]! > 0.8 && parts.face[at]! + parts.things[at]! < 0.1) || (strands[at]! > 0.05 && down[at]! > -0.4)
       ? 1
       : value,
   )
@@ -201,6 +206,13 @@ function hanging(head: Head): Values {
     const isEar = parts.allSkin[at]! > 0.5 && isBesideFace(head, at)
     if ((parts.face[at]! > 0.5 || isEar) && parts.hair[at]! < 0.5) return 0
     if (parts.clothes[at]! > 0.7 && !isAtCollar(head, at, 0.35) && shaded[at]! > 0.01) return 1
+    // The shade of hair on a neck would stay as its outline.
+    const isNeck =
+      Math.max(parts.allSkin[at]! - 0.5, parts.hair[at]!) > 0.05 &&
+      Math.abs(across[at]!) < 0.5 &&
+      down[at]! > chin &&
+      down[at]! < chin + 0.6
+    if (isNeck) return wide[at]! > 0.004 ? 1 : 0
     const isBody = parts.allSkin[at]! > 0.6 || parts.clothes[at]! > 0.7
     return (isBody && parts.hair[at]! < 0.15 ? value > 0.03 : value > 0.02 || wide[at]! > mix(0.004, 0.02, rough[at]!))
       ? 1

@@ -94,21 +94,50 @@ export const showsShoulders = (head: Head): boolean =>
   shouldersSeen(head).some((side) => side.filter(({ below }) => below < 1).length > 0.09 * head.face.size)
 
 /**
- * How far below the chin a neck ends whose foot hair hides: a little above the neckline, and high enough for shoulders that
- * fall from there to where they are seen.
+ * How far below the chin a neck ends whose foot hair hides: where the neckline, which rises to both sides, reaches it, and
+ * high enough for shoulders that fall from there to where they are seen.
  */
-function neckIn({ picture: { width, height }, face, parts }: Head, hole: Values, tops: [Place[], Place[]]): number {
+function neckIn(head: Head, hole: Values, tops: [Place[], Place[]]): number {
+  const edge = necklineSeen(head, hole)
+  const [lowest, widest] = [edge.find(({ out }) => out < 0.1), edge.at(-1)]
+  const isBow = lowest && widest!.out > leastBow
+  const neckline = isBow
+    ? bowThrough(edge, neck.out) - 0.02
+    : (lowest?.below ?? Number.POSITIVE_INFINITY) - aboveNeckline
+  const fall = isBow ? 0.14 : 0.25
+  const highest = tops.flat().map(({ out, below }) => below - fall * (out - neck.out))
+  return clamp(Math.min(neckline, ...highest), neck.below, 0.6)
+}
+
+/** So far out from the middle a neckline has to be seen before it tells how it goes on. */
+const leastBow = 0.17
+
+/** Where clothes begin below the neck, from the middle outwards on both sides. */
+function necklineSeen({ picture: { width, height }, face, parts }: Head, hole: Values): Place[] {
   const { size, chin } = face
-  const middle = Math.round(middleOf(face))
-  let neckline = Number.POSITIVE_INFINITY
-  for (let x = Math.round(middle - 0.1 * size); x < middle + 0.1 * size; x++)
-    for (let y = Math.round(chin.y + 0.05 * size); y < height; y++)
-      if (parts.clothes[y * width + x]! > 0.5 && !hole[y * width + x]) {
-        neckline = Math.min(neckline, (y - chin.y) / size)
-        break
-      }
-  const highest = tops.flat().map(({ out, below }) => below - 0.25 * (out - neck.out))
-  return clamp(Math.min(neckline - aboveNeckline, ...highest), neck.below, 0.6)
+  const middle = middleOf(face)
+  const thick = Math.round(size * 0.03)
+  const found: Place[] = []
+  for (let x = Math.ceil(middle - neck.out * size); x < middle + neck.out * size; x++) {
+    for (let y = Math.round(chin.y + 0.05 * size); y < height - thick; y++) {
+      const at = y * width + x
+      if (!(parts.clothes[at]! > 0.5)) continue
+      const isUnderHair = hole[at] || hole[at - thick * width] || !(parts.allSkin[at - thick * width]! > 0.5)
+      if (!isUnderHair) found.push({ out: Math.abs(x - middle) / size, below: (y - chin.y) / size })
+      break
+    }
+  }
+  return found.sort((one, other) => one.out - other.out)
+}
+
+/** The height that a bow through all these places has so far out. */
+function bowThrough(places: Place[], out: number): number {
+  const [far, low] = [places.map((one) => one.out ** 2), places.map((one) => one.below)]
+  const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / values.length
+  const [usualFar, usualLow] = [mean(far), mean(low)]
+  const rise = mean(far.map((value, at) => (value - usualFar) * (low[at]! - usualLow)))
+  const spread = mean(far.map((value) => (value - usualFar) ** 2))
+  return usualLow + Math.min(0, rise / (spread + 1e-6)) * (out ** 2 - usualFar)
 }
 
 /** Shoulders are round: their line is the shortest way from the neck over all that is seen of them. */

@@ -2,8 +2,8 @@ import { type Head, isBesideFace } from '@server/generator/hair/head'
 import { middleOf } from '@server/generator/hair/shoulders'
 import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { spanned } from '@server/generator/pixels/spanned'
-import { blurred, combine, product } from '@server/generator/pixels/values'
-import { clamp, smoothStep } from '@/platform/numbers'
+import { blurred, combine, merged, product, statisticsOf } from '@server/generator/pixels/values'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** How thick the lines are, and where a shoulder's begins beside the middle of the neck, in shares of the face's size. */
 const [thick, fromNeck] = [0.035, 0.34]
@@ -16,11 +16,22 @@ interface Hidden {
   outline: Values
 }
 
+export interface Sketch {
+  picture: Picture
+  /** 1 for what is drawn and need not be thought up. */
+  drawn: Values
+  /** How clothes look in the large, also where hair hides them. */
+  dress: Values[]
+  /** Where there can be nothing but clothes, by all that is seen around. */
+  isCloth: Values
+}
+
 /**
- * The lines of shoulders and neckline behind the hair, in the colour of the clothes, or of the skin where shoulders are bare:
- * between them a body can be thought up, but nobody would guess where it ends.
+ * What is sure about a body behind the hair: the skin of its neck down to the neckline, and the lines of neckline and
+ * shoulders in the colour of the clothes, or of the skin where shoulders are bare. The rest can be thought up between them,
+ * but nobody would guess where a body ends.
  */
-export function sketched(head: Head, place: Picture, hidden: Hidden): { picture: Picture; lines: Values } {
+export function sketched(head: Head, place: Picture, hidden: Hidden): Sketch {
   const { picture, face, parts } = head
   const { hole, onBody, outline } = hidden
   const { width, height } = picture
@@ -30,10 +41,15 @@ export function sketched(head: Head, place: Picture, hidden: Hidden): { picture:
   const skin = bareBody(head, hole)
   const { isDressed, isHidden } = dressedIn(head, hidden, { cloth, skin })
   const neckline = necklineOf(head, hidden, { cloth, skin })
+  const isNeck = (x: number) => neckline[x]! > 0 || Math.abs(x - middle) <= fromNeck * size
   const lines = onBody.map((value, at) => {
     const [x, y] = [at % width, Math.floor(at / width)]
-    const top = Math.abs(x - middle) > fromNeck * size ? outline[x]! : neckline[x]!
-    return value && y > top && y < top + thick * size ? 1 : 0
+    const top = isNeck(x) ? neckline[x] || height : outline[x]!
+    return value && y > top - 1 && y < top + thick * size ? 1 : 0
+  })
+  const bare = onBody.map((value, at) => {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    return value && neckline[x] ? clamp(neckline[x]! - y + 0.5) : 0
   })
   const soft = (values: Values) => blurred(values, width, height, size * 0.03)
   const [dress, flesh] = [cloth, skin].map((seen) => {
@@ -51,9 +67,16 @@ export function sketched(head: Head, place: Picture, hidden: Hidden): { picture:
     return clamp(Math.round(y - outline[x]! + outline[across]!), 0, height - 1) * width + across
   }
   const [red, green, blue] = planesOf(place).map((plane, channel) =>
-    plane.map((value, at) => (lines[at] ? (isDressed[at % width] ? dress : flesh)[channel]![likeAt(at)]! : value)),
+    plane.map((value, at) => {
+      const line = lines[at] ? (isDressed[at % width] ? dress : flesh)[channel]![likeAt(at)]! : value
+      return bare[at] ? mix(line, flesh[channel]![at]!, bare[at]!) : line
+    }),
   ) as [Values, Values, Values]
-  return { picture: { ...place, red, green, blue }, lines }
+  const drawn = merged(lines, bare)
+  const worn = lines.map((line, at) => (line && !bare[at] && isDressed[at % width] ? 1 : cloth[at]!))
+  const [share] = spanned([worn], merged(worn, skin, drawn), width, height)
+  const isCloth = onBody.map((value, at) => (value && !drawn[at] && share![at]! > 0.85 ? 1 : 0))
+  return { picture: { ...place, red, green, blue }, drawn, dress, isCloth }
 }
 
 /** One shoulder is hidden if less than this share of what the other one shows is seen of it. */
@@ -117,13 +140,13 @@ function bareBody({ picture, face, parts, across, down, chin, sides }: Head, hol
   )
 }
 
-/** Where the neckline is seen: so far from the middle, at this height. */
-interface Edge {
-  away: number
-  y: number
-}
+/** A neckline ends before this, and bends up to the shoulders in a bow of this radius, in shares of the face's size. */
+const [widest, bend] = [0.7, 0.05]
 
-/** For each column of the neck the height where clothes begin: around from where that is seen to where the shoulders do. */
+/**
+ * For each column of the neck the height where clothes begin, or 0: as it is seen, or as on the other side, and from there up
+ * to where the shoulders do.
+ */
 function necklineOf(
   { picture: { width, height }, face }: Head,
   { outline }: Hidden,
@@ -131,31 +154,78 @@ function necklineOf(
 ): Values {
   const { size, chin } = face
   const middle = Math.round(middleOf(face))
-  const reach = Math.round(fromNeck * size)
-  const result = new Float32Array(width).fill(height)
+  const result = new Float32Array(width)
   const step = Math.round(size * 0.02)
-  const [left, right] = [-1, 1].map((side) => {
-    const seen: Edge[] = []
-    for (let away = 0; away < reach; away++) {
+  const [left, right] = [-1, 1].map((side) =>
+    Array.from({ length: Math.round(widest * size) }, (_, away) => {
       const x = middle + side * away
-      for (let y = Math.round(chin.y); y < Math.min(height - step, chin.y + size); y++) {
-        if (!(skin[(y - step) * width + x]! > 0.5 && cloth[(y + step) * width + x]! > 0.5)) continue
-        seen.push({ away, y })
-        break
-      }
-    }
-    return seen
-  }) as [Edge[], Edge[]]
+      if (x < 0 || x >= width) return 0
+      for (let y = Math.round(chin.y); y < Math.min(height - step, chin.y + size); y++)
+        if (skin[(y - step) * width + x]! > 0.5 && cloth[(y + step) * width + x]! > 0.5) return y
+      return 0
+    }),
+  ) as [number[], number[]]
   for (const side of [-1, 1]) {
-    const foot = outline[middle + side * (reach + 1)]
     const [own, other] = side < 0 ? [left, right] : [right, left]
-    // Where one half is hidden, it begins as low as the other one.
-    const edge = own.at(-1) ?? (other[0] && { away: 0, y: other[0].y })
-    // What shows nearly all of itself needs no help.
-    if (foot === undefined || !edge || edge.away > 0.6 * reach || edge.y < foot) continue
-    const deep = (edge.y - foot) / Math.sqrt(1 - (edge.away / reach) ** 2)
-    for (let away = edge.away; away <= reach; away++)
-      result[middle + side * away] = foot + deep * Math.sqrt(1 - (away / reach) ** 2)
+    const seen = own.map((y, away) => y || other[away]!)
+    const last = seen.findLastIndex(Boolean)
+    if (last < 0) continue
+    const before = seen.findIndex((y, away) => y && away >= last - 0.08 * size)
+    const rise = Math.max(0, seen[before]! - seen[last]!) / (last - before || 1)
+    const reach = fromNeck * size
+    // One that is wider than the neck shows by itself how it goes on.
+    const isWide = last > 0.8 * reach
+    const foot = outline[middle + side * (Math.round(reach) + 1)] ?? height
+    const low = Math.min(...seen.filter(Boolean))
+    const deep = Math.max(0, low - foot) / Math.sqrt(1 - Math.min(0.8, last / reach) ** 2)
+    for (let away = 0, y = seen.find(Boolean)!; away < seen.length; away++) {
+      const x = middle + side * away
+      const on = away - last
+      // No neckline falls on its way out.
+      if (on <= 0) y = Math.min(y, seen[away] || y)
+      else if (isWide) y = low - rise * on - (Math.max(0, 1 - rise) * on ** 2) / (2 * bend * size)
+      else y = Math.min(low, foot + deep * Math.sqrt(Math.max(0, 1 - (away / reach) ** 2)))
+      if (x < 0 || x >= width || (on > 0 && (isWide ? y < outline[x]! : away > reach))) break
+      result[x] = y
+    }
   }
   return result
+}
+
+/** Behind hair clothes vary by this times what is usual on them beside it. */
+const mostUneven = 0.8
+
+/**
+ * Thoughts about cloth keep their folds and seams, but get no smudge and no strand of hair: nothing that stands out more than
+ * what is seen of the same cloth.
+ */
+export function evened(
+  { picture, face, parts }: Head,
+  worn: Picture,
+  hole: Values,
+  { dress, isCloth }: Sketch,
+): Picture {
+  const { width, height } = picture
+  const soft = (values: Values, reach: number) => blurred(values, width, height, face.size * reach)
+  const near = soft(hole, 0.12)
+  const seen = parts.clothes.map((value, at) => (hole[at] || value < 0.9 || near[at]! < 0.005 ? 0 : 1))
+  const means = (values: Values, mask: Values, reach: number) =>
+    combine(soft(product(values, mask), reach), soft(mask, reach), (sum, share) => sum / (share + 1e-4))
+  const planes = planesOf(worn).map((plane, channel) => {
+    const own = planesOf(picture)[channel]!
+    const even = means(own, seen, 0.03)
+    const away = (one: Values, other: Values) => combine(one, other, (value, usual) => value - usual)
+    const [large, fine] = [away(even, means(own, seen, 0.2)), away(own, even)].map(
+      (values) => 0.005 + mostUneven * statisticsOf(values.map(Math.abs), seen).mean,
+    ) as [number, number]
+    const thought = means(plane, isCloth, 0.03)
+    return plane.map((value, at) => {
+      if (!isCloth[at]) return value
+      const usual = dress[channel]![at]!
+      const folds = clamp(thought[at]! - usual, -large, large)
+      const weave = clamp(value - thought[at]!, -2 * fine, 2 * fine)
+      return clamp(usual + folds + weave)
+    })
+  }) as [Values, Values, Values]
+  return { ...worn, red: planes[0], green: planes[1], blue: planes[2] }
 }
