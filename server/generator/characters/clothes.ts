@@ -32,11 +32,11 @@ const neckline = (down: number, wide: number) =>
 const vee = (depth: number, wide: number) => `M-10 400V-40H${240 - wide}L240 ${depth}L${240 + wide} -40H490V400z`
 
 /** A turned-down collar with points, open at the throat. */
-function turnedDown(build: Build, surface: Surface, open = 0.3, points = 0.13): Mesh[] {
+function turnedDown(build: Build, surface: Surface, open = 0.3, points = 0.13, off = 1.25): Mesh[] {
   const ahead = (turn: number) => Math.max(0, Math.cos(turn)) ** 3
   const fold = (turn: number): [number, number] => [0.2 + 0.1 * ahead(turn), 0.75]
   return [
-    band(build, surface, fold, (turn) => [0.38 + points * ahead(turn), 1.25], open, 0.45),
+    band(build, surface, fold, (turn) => [0.38 + points * ahead(turn), off], open, 0.45),
     band(build, surface, fold, () => [0.4, 0.5], open * 0.6, 0),
   ]
 }
@@ -160,7 +160,7 @@ export async function dressed(
     case 'blazer':
     case 'suit': {
       const formal = outfit === 'suit'
-      const lapel = css(blend(colour, [1, 1, 1], 0.05))
+      const lapel = css(blend(colour, [1, 1, 1], 0.015))
       const shirt: Light = formal ? [0.86, 0.86, 0.88] : second
       const tie = `<path d="M229 40H251L247 62L260 250L240 280L220 250L233 62z" fill="${other}"/>${seam('M231 62H249', css(scaled(second, 0.6)), 2)}`
       return [
@@ -169,7 +169,8 @@ export async function dressed(
           loose: 0.35,
           drawing: `<path d="${vee(formal ? 30 : 84, 50)}" fill="${css(shirt)}"/>${formal ? tie : seam('M240 84V400', css(scaled(shirt, 0.7)))}`,
         }),
-        ...turnedDown(build, cloth(shirt), formal ? 0.1 : 0.24, 0.1),
+        // Below a jacket it lies flat.
+        ...turnedDown(build, cloth(shirt), formal ? 0.1 : 0.24, 0.1, formal ? 0.85 : 1.25),
         await body({
           folds: 0.35,
           loose: 0.95,

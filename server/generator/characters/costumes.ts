@@ -19,7 +19,7 @@ const colours: Record<Role, readonly [main: string, second: string]> = {
   chef: ['#c3202f', '#ffffff'],
   cowboy: ['#3f6fa8', '#c3202f'],
   doctor: ['#5fa8b8', '#ffffff'],
-  suit: ['#1f2c4d', '#f4f1ea'],
+  suit: ['#1f2c4d', '#8e1b2e'],
 }
 
 /** What somebody in this role wears; another main colour can be asked for. */

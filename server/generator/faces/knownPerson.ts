@@ -4,7 +4,13 @@ import { type Colours, coloursOf } from '@server/generator/characters/colours'
 import { type Features, featuresOf, turnIn } from '@server/generator/characters/fitted'
 import { isCrowded, type OwnHair, ownHairOf } from '@server/generator/characters/ownHair'
 import { creasesOf } from '@server/generator/faces/ages/creases'
-import { type Appearance, appearanceOf, type HeadWear, headWearOf } from '@server/generator/faces/appearance'
+import {
+  type Appearance,
+  appearanceOf,
+  type HeadWear,
+  headWearOf,
+  straightnessOf,
+} from '@server/generator/faces/appearance'
 import { withoutFrame } from '@server/generator/faces/bareEyes'
 import { faceAt, noFace } from '@server/generator/faces/chosen'
 import { type HairMask, hairMask } from '@server/generator/faces/hairMask'
@@ -226,7 +232,9 @@ export class KnownPerson {
       const { skin, allSkin, skinColour, hairColour, hat, things } = looks
       const { age } = await this.impression()
       const { hair, beard } = await this.hair()
-      if (isCrowded(hair, this.study.picture.width, this.face)) return null
+      // Large curls fill a close portrait by themselves.
+      const isWide = straightnessOf(this.study, this.face, hair) < 0.5
+      if (!isWide && isCrowded(hair, this.study.picture.width, this.face)) return null
       const head = beard ? combine(hair, beard, (value, hairs) => value * (1 - hairs)) : hair
       const { picture, person } = this.study
       const near = blurred(head, picture.width, picture.height, this.face.size * 0.14)

@@ -65,9 +65,9 @@ export function wornBy(
     // A jacket over a shirt with a tie has stripes only for who does not know it.
     ...(isPlain && seen.pattern?.run !== 'across' && { pattern: null }),
   }
-  // In a suit the name of the whole hides that of its tie.
+  // In a suit the name of the whole hides that of its tie. On a woman ties are mostly her collar.
   const leastTie = garments.jacket > surely ? surely / 4 : surely
-  const tie = bow > surely ? 'bow' : garments.tie > leastTie ? 'long' : undefined
+  const tie = !isMan ? undefined : bow > surely ? 'bow' : garments.tie > leastTie ? 'long' : undefined
   const outfit = outfitBy(garments, worn) ?? outfitOf(worn, isMan, seed)
   if (!tie) return { worn, tie, outfit }
   const isSuit = outfit === 'blazer' || tie === 'long'

@@ -6,13 +6,13 @@ import { boxSize, displayOf, type FigureBase, figureEye, moulded } from '@server
 import { type Dress, dressOf } from '@server/generator/figures/dress'
 import { ageOf, headOf, skinLight } from '@server/generator/heads/head'
 import { type Looks, looksOf } from '@server/generator/heads/looks'
+import { refuseTurned } from '@server/generator/heads/turned'
 import { fromPixels, type Picture } from '@server/generator/pixels/picture'
 import { pick, randomFrom } from '@server/generator/pixels/random'
 import { hex } from '@server/generator/render/colour'
 import { type Mesh, moved } from '@server/generator/render/mesh'
 import { photographed } from '@server/generator/render/picture'
 import { posed, unit } from '@server/generator/render/vector'
-import { GenerationError } from '@server/jobs/generator'
 
 const bases: readonly FigureBase[] = ['stand', 'shelf', 'box']
 /** A raised hand would be lost in long or wide hair. A thumb up does not suit everybody: it comes last. */
@@ -21,14 +21,9 @@ const poses: Record<'small' | 'large', readonly FigurePose[]> = {
   large: ['hips', 'easy', 'wave', 'thumb'],
 }
 
-/** Of a head that is turned or bent further, in degrees, a photo tells too little: women have become men. */
-const mostAside = { yaw: 56, pitch: 34 }
-
 /** The person as a little figure. Every further attempt shows another pose and another place. */
 export async function littleFigureOf(sitter: KnownPerson, seed: number, attempt = 0): Promise<Picture> {
-  const { yaw, pitch } = sitter.headTurn()
-  if (Math.abs(yaw) > mostAside.yaw || Math.abs(pitch) > mostAside.pitch)
-    throw new GenerationError(422, 'turned_face', 'The face is turned away too far; use one from the front.')
+  refuseTurned(sitter)
   const looks = await looksOf(sitter)
   return displayed(looks, await dressOf(sitter, looks, seed), seed, attempt)
 }

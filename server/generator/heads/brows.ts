@@ -6,13 +6,13 @@ import { clamp, smoothStep } from '@/platform/numbers'
 
 /** People are known by their brows more than by the length of their nose. */
 export interface OwnBrows {
-  /** In shares of the face's width; about 0.035 is usual. */
+  /** In shares of the face's width; about 0.045 is usual. */
   thick: number
   /** From 0 for none to 1 for black hair on white skin. */
   dark: number
 }
 
-export const usualBrows: OwnBrows = { thick: 0.035, dark: 0.45 }
+export const usualBrows: OwnBrows = { thick: 0.042, dark: 0.45 }
 const step = 0.004
 
 /** Reads lines across both brows; hair or glasses may hide some of them. */

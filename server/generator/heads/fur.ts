@@ -50,7 +50,9 @@ export function heightOf(cover: Values, head: Sculpture, most?: number): Values 
   const height = Float32Array.from(cover, (_, at) => {
     const [x, y] = placeOf(at)
     const edge = 1 - Math.min(1, outer[at]! / 5.5)
-    const rim = behind + mix(9, 6.5, smoothStep(y, 0, -8)) * Math.sqrt(1 - edge * edge)
+    // Further down it lies on the chest.
+    const chest = 2.5 * smoothStep(y, -11, -15)
+    const rim = behind + chest + mix(9, 6.5, smoothStep(y, 0, -8)) * Math.sqrt(1 - edge * edge)
     if (most !== undefined) {
       // A beard hangs from the jaw, in front of the throat.
       const hangs = head.front(0, head.chin + 0.9) + most * 0.4 - 0.035 * x * x - 0.3 * Math.max(0, head.chin - y)

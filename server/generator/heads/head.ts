@@ -62,33 +62,38 @@ export function headOf(
   const beardTone = beard && hairTone(mixed(scaled(beard.colour, 1.2), colours.hair, 0.4), colours.grey)
   // A trimmed beard leaves much of the skin free, and neither stands off the face nor hangs from it.
   const full = beard ? Math.max(smoothStep(beard.cover, 0.5, 0.8), smoothStep(beard.below, 0.15, 0.3)) : 0
-  // A moustache or a tuft on the chin is seen as hair where the rest is shaven.
-  const tufts = beard ? beard.parts.lip * (1 - beard.parts.cheeks) : 0
+  const strong = beard ? smoothStep(beard.dense, 0.06, 0.45) : 0
   const whiskers =
     beardTone && age.grown && beard.cover > 0.1
       ? seenBeard(
           head,
-          beardTone,
+          // Skin shines through few hairs.
+          {
+            dark: blend(tone, beardTone.dark, mix(0.75, 1, strong)),
+            light: blend(tone, beardTone.light, mix(0.8, 1, strong)),
+          },
           {
             parts: beard.parts,
             below: mix(-0.8, beard.below * 9, full),
             // Stubble is a shade on the skin, and only what hangs is thick.
             thick:
-              0.1 * Math.max(tufts, smoothStep(beard.cover, 0.24, 0.36)) +
-              full * mix(0.04, 0.9, smoothStep(beard.below, 0.05, 0.14)),
+              0.1 * smoothStep(beard.dense, 0.38, 0.52) + full * mix(0.04, 0.9, smoothStep(beard.below, 0.05, 0.14)),
           },
           seed,
         )
       : null
-  // Under dyed hair they keep their own colour.
+  const isBlack = smoothStep(hair.light[0], 0.12, 0.05)
+  const isDyed = smoothStep(hair.light[0] / hair.light[1], 6, 10)
+  // Under dyed hair brows keep their own colour. A bone over the eye throws its shadow on them: else only black hair has
+  // black ones.
   const browColour = blend(
     blend(dimmed(hair.dark, 0.8), hair.light, 0.25),
     [0.016, 0.01, 0.008],
-    0.8 * smoothStep(brows.dark, 0.45, 0.75),
+    mix(0.35, 0.8, Math.max(isBlack, isDyed)) * smoothStep(brows.dark, 0.45, 0.75),
   )
   const zone = beardZone(head)
   // A few days of beard are seen best where they are longest, but grow everywhere.
-  const few = beard ? 0.9 * smoothStep(beard.cover, 0.26, 0.18) * (1 - 0.8 * tufts) : 0
+  const few = beard ? mix(0.25, 0.85, beard.parts.cheeks) * (1 - strong) : 0
   const shade = (covers: typeof zone) => (x: number, y: number) => Math.max(covers(x, y), few * zone(x, y))
   const skin = skinPaint(head, {
     tone,
@@ -99,7 +104,7 @@ export function headOf(
       beardTone && age.grown
         ? whiskers
           ? {
-              colour: blend(tone, beardTone.dark, 0.52 + 0.34 * Math.max(tufts, smoothStep(beard.cover, 0.24, 0.4))),
+              colour: blend(tone, beardTone.dark, mix(0.45, 0.84, strong)),
               at: shade(whiskers.covers),
             }
           : { colour: blend(tone, beardTone.dark, 0.5 * smoothStep(beard.cover, 0.04, 0.16)), at: zone }
@@ -116,8 +121,11 @@ export function headOf(
     ...lashes(head, soft),
     browsOf(
       head,
-      blend(tone, browColour, clamp(0.45 + brows.dark)),
-      { high: likeness.brows, arch: likeness.arch, rise: likeness.rise, thick: clamp(brows.thick / 0.035, 0.55, 1.7) },
+      blend(tone, browColour, clamp(Math.max(0.45 + brows.dark, 0.9 * isBlack))),
+      {
+        ...{ high: likeness.brows, arch: likeness.arch, rise: likeness.rise },
+        thick: clamp(brows.thick / 0.045, 0.55, 1.6) * mix(0.8, 1, age.grown),
+      },
       seed,
     ),
     // Dark ones hide the eyes, and belong to the summer.
@@ -190,7 +198,7 @@ export const ageOf = ({ age, isMan }: Looks): Age => ({
 })
 
 /** Lamps and shine leave skin grey or yellow. */
-export const skinLight = (skin: Colour): Light => lightOf(mixed(skin, naturalSkin(brightness(skin)), 0.5))
+export const skinLight = (skin: Colour): Light => lightOf(mixed(skin, naturalSkin(brightness(skin)), 0.65))
 
 /** Those of the photo; where it is too small or too soft to show any, red hair has them. */
 const frecklesOf = ({ freckles, colours: { young, skin } }: Looks): number =>
@@ -204,7 +212,8 @@ const frecklesOf = ({ freckles, colours: { young, skin } }: Looks): number =>
 /** Natural lips are redder skin; a lipstick is seen as it is. */
 function lipsOf(seen: Colour, tone: Light, soft: boolean, { grown }: Age): Light {
   const fair = smoothStep(tone[1], 0.12, 0.5)
-  const natural = blend([tone[0] * 0.9, tone[1] * 0.54, tone[2] * 0.56], [0.7, 0.24, 0.23], 0.25 * fair)
+  const rosy = soft && grown ? 0.8 : 1
+  const natural = blend([tone[0] * 0.9, tone[1] * 0.54 * rosy, tone[2] * 0.56 * rosy], [0.7, 0.24, 0.23], 0.25 * fair)
   const own = lightOf(seen)
   const painted = soft && grown ? smoothStep(own[0] / (own[1] + 0.01), 2.4, 5) : 0
   return blend(natural, own, 0.75 * painted)
@@ -216,15 +225,18 @@ const bright = (eyes: Colour, least: number): Colour => scaled(eyes, clamp(least
 /** Hair is never green, and only grey without a warm tone. */
 function hairTone(seen: Colour, grey: number): HairTone {
   const [red, green, blue] = seen.map((value) => 0.02 + 0.98 * value) as unknown as Colour
-  const warm = Math.min(green, red * (0.73 + 0.1 * smoothStep(red, 0.4, 0.62)))
+  const warm = Math.min(green, red * (0.73 + 0.13 * smoothStep(red, 0.4, 0.62)))
   const light = brightness(seen)
   // White-blond hair has hardly any colour, and shines by itself.
   const vivid = (red - blue) / (red + 0.01)
   const pale = smoothStep(light, 0.5, 0.62) * smoothStep(vivid, 0.3, 0.14)
   const own = mixed(
-    [red, warm, Math.min(blue, warm * mix(0.8, 0.7, smoothStep(red, 0.4, 0.62)))],
+    [red, warm, Math.min(blue, warm * 0.8)],
     [light, light * 0.99, light * 0.97],
     0.85 * Math.max(grey, 0.95 * pale),
   )
-  return { dark: lightOf(scaled(own, mix(0.64, 0.82, pale))), light: lightOf(scaled(own, mix(1.1, 1.32, pale))) }
+  // The lights on blond hair are paler than its depth.
+  const blond = smoothStep(own[0], 0.42, 0.6) * smoothStep(own[0] / (own[1] + 0.01), 1.65, 1.45)
+  const lit: Colour = [own[0], own[1] * (1 + 0.08 * blond), own[2] * (1 + 0.12 * blond)]
+  return { dark: lightOf(scaled(own, mix(0.64, 0.82, pale))), light: lightOf(scaled(lit, mix(1.1, 1.32, pale))) }
 }

@@ -63,6 +63,18 @@ it('gives fair skin to a fair man in a dim picture without colours, and brown sk
   expect(await lightOf('zoe/selfie')).toBeLessThan(0.45)
 })
 
+it('keeps people as light as they are in a dark room', async () => {
+  const lightOf = async (photo: string) => {
+    const picture = await photoOf(photo)
+    const dim = (plane: Float32Array) => plane.map((value) => value * 0.42)
+    const { red, green, blue } = picture
+    const looks = await looksOf(whoIn(await studied({ ...picture, red: dim(red), green: dim(green), blue: dim(blue) })))
+    return brightness(looks.colours.skin)
+  }
+  expect(await lightOf('finn/selfie')).toBeGreaterThan(0.66)
+  expect(await lightOf('zoe/selfie')).toBeLessThan(0.6)
+})
+
 it('takes something green above a head for leaves among trees alone', async () => {
   const green: Colour = [0.17, 0.38, 0.22]
   const among = async (photo: string) => isLeaves(await studied(await photoOf(photo)), green)

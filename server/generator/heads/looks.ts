@@ -4,8 +4,9 @@ import { wornIn } from '@server/generator/characters/worn'
 import { type Appearance, straightnessOf } from '@server/generator/faces/appearance'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { mouth, pointsAt } from '@server/generator/faces/landmarks'
-import { type BeardParts, beardParts } from '@server/generator/heads/beardParts'
+import { type BeardForm, beardForm } from '@server/generator/heads/beardParts'
 import { browsIn, type OwnBrows, usualBrows } from '@server/generator/heads/brows'
+import { byDay, skinByDay } from '@server/generator/heads/dimLight'
 import { frecklesIn } from '@server/generator/heads/freckles'
 import { glassesIn, type OwnGlasses } from '@server/generator/heads/glasses'
 import {
@@ -24,6 +25,7 @@ import { type Likeness, likenessOf } from '@server/generator/heads/likeness'
 import { asShown, besideOthers, outOfDimLight } from '@server/generator/heads/skinColour'
 import {
   besideFairHair,
+  dimness,
   isBlack,
   isFair,
   outOfShade,
@@ -40,18 +42,20 @@ import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 const brownEyes = hex('#47291a')
 
 /** What is known of a beard by its kind alone. */
-const knownParts = { full: { lip: 1, chin: 1, cheeks: 1 }, moustache: { lip: 1, chin: 0, cheeks: 0 } }
+const knownForms: Record<'full' | 'moustache', BeardForm> = {
+  full: { parts: { lip: 1, chin: 1, cheeks: 1 }, dense: 0.9 },
+  moustache: { parts: { lip: 1, chin: 0, cheeks: 0 }, dense: 0.9 },
+}
 
 /** The second colour is that of stripes. */
 type Clothes = readonly [main: Colour | null, stripes: Colour | null]
 
-export interface Beard {
+export interface Beard extends BeardForm {
   /** How much of upper lip and chin is hairy, from 0 to 1; a shadow is less than 0.2. */
   cover: number
   /** How far it hangs below the chin, in shares of the face's size. */
   below: number
   colour: Colour
-  parts: BeardParts
 }
 
 /** All by which friends know somebody, as far as a photo shows it. */
@@ -103,13 +107,23 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const hasHair = looks.hat
     ? sumOf(looks.hair) > face.size ** 2 * 0.15
     : !(isMan && isBald(study.picture, face, looks.hair))
-  const likelyTone = hasHair ? asBrown(guessed, looks) : besideTeeth(person, guessed, looks.allSkin)
+  const straight = straightnessOf(study, face, looks.hair)
+  const day = skinByDay(study, face, looks, hasHair ? straight : 1)
+  const likelyTone = byDay(
+    hasHair ? asBrown(guessed, looks) : looks.hat ? guessed : besideTeeth(person, guessed, looks.allSkin),
+    day,
+  )
   const seen = hasHair ? strandColour(study, looks, likelyTone) : mixed(hex(hair.dark), hex(hair.light), 0.7)
   const shown = asShown(hasHair ? besideFairHair(likelyTone, seen) : likelyTone, study, looks, hasHair && !looks.hat)
   // Blond hair tells more than anything else.
   const weighed = mixed(besideOthers(shown, study, looks), shown, hasHair ? isFair(seen) : 0)
-  const tone = outOfDimLight(weighed, likelyTone)
+  const likeness = likenessOf(person.features(), isMan)
+  const tone = asOlive(
+    byDay(outOfDimLight(weighed, likelyTone, looks.skinColour), day),
+    likeness.lid * smoothStep(straight, 0.58, 0.7),
+  )
   const isPale = brightness(tone) > 0.66
+  const isDim = day.trust > 0.4
   // Grey comes with the years: what was there before is guessed from the skin.
   const before: Colour = isPale ? [0.46, 0.32, 0.2] : [0.13, 0.09, 0.07]
   // In a veiled photo even black hair is light.
@@ -124,24 +138,37 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const isBrown = brightness(now) > 0.22 || (hasHair && grey < 0.3 && black < 0.3)
   const fairest = brightness(tone) > (isBrown ? 0.57 : 0.7)
   const isGlassClear = looks.eyeWear?.isDark === false && isPale && brightness(now) > 0.22
-  const showsEyes =
-    fairest && (!looks.eyeWear || isGlassClear) && Math.max(...looks.skinColour) - Math.min(...looks.skinColour) > 0.03
+  const hasColours = Math.max(...looks.skinColour) - Math.min(...looks.skinColour) > 0.03
+  const showsEyes = fairest && (!looks.eyeWear || isGlassClear) && hasColours
   // Beside the teeth a face can turn out browner than it was when its eyes were read.
-  // Light eyes in a brown face are rare: there a mirror of the sky is more likely.
+  // Light eyes in a brown face or below dark hair are rare: there a mirror of the sky is more likely.
   const guess = hex(likelyEyes(eyes, true, tone, null))
-  const likely = guess[2] > guess[0] * 0.9 && brightness(tone) < 0.68 ? brownEyes : guess
-  const tones = grey > 0.3 ? null : twoTones(study, face, looks.hair, seen)
+  const isDarkHaired = hasHair && brightness(now) < 0.3 && now[0] < now[1] * 1.9
+  // The fairest can have blue ones below it, unless the light itself is blue.
+  const isBlue = guess[2] > guess[0] && looks.skinColour[2] < looks.skinColour[1] * 0.95
+  const isUnlikely = brightness(tone) < (isDarkHaired ? (isBlue ? 0.76 : 1) : 0.68)
+  const likely = brightness(guess) > 0.35 && (isUnlikely || isDim) ? brownEyes : guess
+  const tones = grey > 0.3 || isDim ? null : twoTones(study, face, looks.hair, seen)
+  const lift = Math.max(1, dimness(likelyTone, looks.skinColour) / 1.33)
+  const brows = looks.eyeWear?.isDark ? usualBrows : browsIn(study, face, looks.hair)
+  // Below dark brows light hair is dyed, or a lamp shines on it.
+  const plain = scaled(untinted(looks.hairColour, looks.skinColour), lift)
+  const most = mix(0.5, 0.2, smoothStep(brows.dark, 0.45, 0.62))
+  const plainHair = isDim ? scaled(plain, Math.min(1, most / (brightness(plain) + 0.01))) : plain
   const blackened = (hair: Colour) => mixed(hair, scaled(hair, Math.min(1, 0.09 / (brightness(hair) + 0.01))), black)
-  const straight = straightnessOf(study, face, looks.hair)
-  const style = styleOf(study, face, looks, straight, isMan, brightness(likelyTone) < 0.42)
+  const style = styleOf(study, face, looks, straight, isMan, brightness(likelyTone) < 0.53)
   const { yaw, pitch, roll } = person.headTurn()
   // Men are hardly ever in doubt, and a beard on a woman is far worse than none on a man.
   const { male } = await person.impression()
   const beard = await person.beard()
   const isBearded =
     isMan && age > 17 && (age > 60 || male > 0.8 || beard.cover > 0.4) && !isSkin(looks.beard, looks.skinColour, age)
+  // Below a shaven chin there is a hand or a collar.
+  const hangs = beard.below * smoothStep(beard.cover, 0.16, 0.26)
+  const trimmed = beardForm(study, face, beard)
+  // Black-and-white photos are hard ones, in which a few days look like a full beard.
+  if (!hasColours) trimmed.dense *= 0.5
   const white = isMan && age > 52 && beard.cover < 0.21 ? whiteBeard(study, face, looks) : null
-  const likeness = likenessOf(person.features(), isMan)
   const isAside = Math.max(Math.abs(yaw), Math.abs(pitch), Math.abs(roll)) > 14
   const scarf = headscarfIn(study, face, looks)
   const seenForm = hairFormOf(study.picture, face, looks.hair, style, straight)
@@ -156,19 +183,19 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   return {
     ...{ age, isMan, scarf, isAside },
     beard: white
-      ? { cover: 0.9, below: white === 'full' ? 0.12 : 0, colour: [0.82, 0.81, 0.79], parts: knownParts[white] }
+      ? { cover: 0.9, below: white === 'full' ? 0.12 : 0, colour: [0.82, 0.81, 0.79], ...knownForms[white] }
       : isBearded
         ? {
             cover: beard.cover,
-            below: beard.below,
+            below: hangs,
             colour: untinted(beard.colour, looks.skinColour),
-            parts: beard.below > 0.25 ? knownParts.full : beardParts(study, face, beard),
+            ...(hangs > 0.25 ? knownForms.full : trimmed),
           }
         : null,
     hat: looks.hat && !isLeaves(study, looks.hat.colour) ? { colour: looks.hat.colour } : null,
     // On dark faces the same bones say nothing about the lid.
     likeness: { ...likeness, lid: likeness.lid * smoothStep(brightness(tone), 0.5, 0.56) },
-    brows: looks.eyeWear?.isDark ? usualBrows : browsIn(study, face, looks.hair),
+    brows,
     // Nobody knows the hair below a scarf; long it suits every girl.
     hair: scarf ? { ...form, style: 'long', length: 0.2, straight: 0.85 } : form,
     own: await person.ownHair(),
@@ -176,8 +203,9 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
     glasses: looks.eyeWear && glassesIn(person, looks.eyeWear),
     colours: {
       skin: tone,
-      eyes: (showsEyes && lightEyes(study.picture, face)) || likely,
-      hair: blackened(tones?.[0] ?? mixed(now, untinted(looks.hairColour, looks.skinColour), hasHair ? 0.4 : 0)),
+      // Lids that hide their fold have brown eyes below them.
+      eyes: likeness.lid > 0.5 ? brownEyes : (showsEyes && !isDim && lightEyes(study.picture, face)) || likely,
+      hair: blackened(tones?.[0] ?? mixed(now, plainHair, hasHair ? mix(0.4, 1, day.trust) : 0)),
       grey,
       young: blackened(mixed(tones?.[0] ?? now, before, grey * 0.95)),
       lips: untinted(lipsIn(study.picture, looks.lips, looks.mouth) ?? looks.skinColour, looks.skinColour),
@@ -201,6 +229,9 @@ function asBrown(guessed: Colour, { skinColour, hairColour }: Pick<Appearance, '
     smoothStep(brightness(hairColour), 0.24, 0.18)
   return scaled(guessed, mix(1, clamp((seen * 0.95) / brightness(guessed), 0.8, 1), isBrown))
 }
+
+/** Where lids hide their own fold and hair is straight, nearly all people are light, however dim the room. */
+const asOlive = (tone: Colour, sure: number): Colour => scaled(tone, mix(1, Math.max(1, 0.69 / brightness(tone)), sure))
 
 /**
  * Shine makes a bald head look fair, and no hair tells better. Teeth are about as white on everybody: beside them skin

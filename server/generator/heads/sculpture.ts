@@ -124,6 +124,8 @@ export const usualOutline = [
 /** A head around the skull that all hair is made for: large above; a child's has the whole face in its lower half. */
 export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childhood, hasEars = true): Sculpture {
   const by = (child: number, adult: number) => mix(child, adult, grown)
+  // Large eyes suit everybody, but round cheeks would make grown people all alike.
+  const shaped = Math.min(1, grown * 1.35)
   // Lips that are hardly apart would show neither teeth nor a smile.
   const laugh = form.laugh < 0.4 ? 0 : mix(0.6, 1, form.laugh)
   // Round cheeks are enough for a child.
@@ -131,30 +133,34 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
   const long = 1 - by(0.045, 0.04) * broad
   const wide = 1 + by(0.03, 0.045) * broad
   const jaw = by(Math.min(1, form.jaw), form.jaw)
-  const eyeX = by(3.35, 3.2) + by(0.1, 0.22) * form.apart
+  const eyeX = by(3.35, 3.2) + by(0.1, 0.3) * form.apart
   const eyeY = by(1.8, 2.4)
   const outline = usualOutline.map(([x, y], index): readonly [number, number] => {
-    const [right, up] = form.outline[index]!
+    const [own, up] = form.outline[index]!
+    // A smile broadens cheeks, and on a woman a heavy jaw is the first thing that is wrong.
+    const right = own > 0 && y < 0 ? own * mix(0.5, 1, strong) : own
     // A jaw recedes from the viewer, and would look narrower than it is.
     return [
-      (0.97 + (0.02 + 0.04 * strong) * smoothStep(y, -1, -6)) * (x + 1.4 * right),
-      (y - 2.6) * 0.97 + eyeY + 1.25 * up,
+      (0.97 + (0.02 + 0.04 * strong) * smoothStep(y, -1, -6)) * (x + 1.8 * right),
+      (y - 2.6) * 0.97 + eyeY + 1.5 * up,
     ]
   })
-  const chin = by(-5.9 * long - 0.32 * form.chin, outline.at(-1)![1])
-  /** How wide this face is at a height of a child's head, beside the usual one. */
-  const widths = form.outline.slice(4, -3).map(([right], index) => 1 + (1.5 * right) / usualOutline[index + 4]![0])
+  const chin = mix(-5.9 * long - 0.32 * form.chin, outline.at(-1)![1], shaped)
+  /** How wide this face is at a height of a child's head, beside the usual one: no child has a heavy jaw. */
+  const widths = form.outline
+    .slice(4, -3)
+    .map(([right], index) => 1 + Math.min(0.05 - 0.007 * index, (1.5 * right) / usualOutline[index + 4]![0]))
   const ownWidth = (y: number) => {
     const way = clamp((2.4 - y) / 7.2) * (widths.length - 1.001)
     return mix(widths[way | 0]!, widths[(way | 0) + 1]!, way % 1)
   }
   const nose = {
-    size: by(1, 0.9 + 0.1 * strong) + by(0.15, 0.14 + 0.08 * strong) * form.nose + 0.08 * grown * old,
-    low: by(-0.75, -1.45 - 0.15 * strong - 0.2 * old) - by(0.28, 0.4) * form.noseLength,
+    size: by(1, 0.9 + 0.1 * strong) + by(0.15, 0.24 + 0.08 * strong) * form.nose + 0.08 * grown * old,
+    low: by(-0.75, -1.2 - 0.4 * strong - 0.2 * old) - by(0.28, 0.5) * form.noseLength,
     out: by(0, 0.35 + 0.4 * strong + 0.12 * form.bridge),
   }
   const [cheekX, cheekY] = [by(3.75, 4.05) * wide, by(-1.35, -0.75 + 0.45 * form.smile) * long]
-  const full = by(2.65, 2.45 - 0.15 * old) + 0.24 * jaw * (1 - 0.6 * grown)
+  const full = by(2.65, 2.45 - 0.15 * old) + 0.24 * (jaw > 0 ? 0.4 : 1) * jaw * (1 - 0.6 * grown)
   const chinWide = by(1.7, 1.85 + 0.4 * strong + 0.22 * form.square) + by(0.12, 0) * jaw
 
   const within = withinOutline(outline)
@@ -167,14 +173,14 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
   )
   const round: Distance = (x, y, z) => egg(x, y - 0.5 - (chin + 5.9) * 0.5, z + 1.1, 6.7 * wide, 6.5 * long, 6.7)
   const face =
-    grown === 0
+    shaped === 0
       ? round
-      : grown === 1
+      : shaped === 1
         ? cushioned
-        : (x: number, y: number, z: number) => by(round(x, y, z), cushioned(x, y, z))
+        : (x: number, y: number, z: number) => mix(round(x, y, z), cushioned(x, y, z), shaped)
   const soft = by(3, 2)
   const base: Distance = (x, y, z) => {
-    const side = Math.abs(x) / by(ownWidth(y), 1)
+    const side = Math.abs(x) / mix(ownWidth(y), 1, shaped)
     let body = egg(x, y - 4.5, z + 4, 8.2, 9, 9.4)
     body = joined(body, face(side, y, z), soft)
     body = joined(body, Math.hypot(side - cheekX, y - cheekY, z - by(2.2, 2)) - full, 2.4)
@@ -210,7 +216,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     return joined(joined(body, bridge, by(1.5, 1.9)), joined(tip, wings, 0.5), 0.8)
   }
 
-  const half = by(2, 2.05) + by(0.2, 0.25) * Math.max(-1, form.mouth) + by(0.22, 0.5) * laugh
+  const half = by(2, 2.05) + by(0.2, 0.32) * Math.max(-1, form.mouth) * (1 - 0.5 * laugh) + by(0.22, 0.5) * laugh
   const height = by(mix(nose.low, chin, 0.5), chin + 4.3 + 0.3 * form.chin) + 0.12 * laugh
   const taper = (x: number) => Math.sqrt(Math.max(0, 1 - (x / half) ** 2))
   const thin = 1 - 0.4 * old
@@ -223,16 +229,13 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     gap: (x: number) => by(0.98, 1.35) * laugh * taper(x),
     // A laugh draws them thin.
     upper: (x: number) =>
-      (by(0.28, 0.42 - 0.14 * strong) + by(0.09, 0.13) * form.lips) *
+      (by(0.28, 0.5 - 0.18 * strong) + by(0.09, 0.18) * form.lips) *
       thin *
       (1 - 0.3 * laugh) *
       taper(x) ** 1.3 *
       (1 - by(0.18, 0.28) * Math.exp(-((x / by(0.3, 0.4)) ** 2))),
     lower: (x: number) =>
-      (by(0.38, 0.68 - 0.16 * strong) + by(0.11, 0.16) * form.lips) *
-      thin *
-      (1 - 0.35 * laugh) *
-      taper(x) ** by(1.2, 2),
+      (by(0.38, 0.76 - 0.2 * strong) + by(0.11, 0.22) * form.lips) * thin * (1 - 0.35 * laugh) * taper(x) ** by(1.2, 2),
   }
   const depthAt = (distance: Distance) => (x: number, y: number) => {
     let z = 9
@@ -250,12 +253,12 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     radius,
     wide: by(2.3, 1.98 - 0.12 * strong) + by(0.13, 0.17) * form.eyes,
     upper:
-      (by(1.62, 1.2 - 0.04 * strong) + by(0.08, 0.06) * form.eyes + by(form.open < 0 ? 0.26 : 0.1, 0.19) * form.open) *
+      (by(1.62, 1.2 - 0.04 * strong) + by(0.08, 0.06) * form.eyes + by(form.open < 0 ? 0.26 : 0.1, 0.26) * form.open) *
       (1 - 0.32 * form.lid),
     lower:
       (by(1.22, 0.95 - 0.08 * strong - 0.14 * form.smile) + 0.05 * form.eyes + 0.07 * form.open) *
       (1 - 0.12 * form.lid),
-    tilt: by(0.05, 0.03) + by(0.09, 0.1) * form.tilt + 0.08 * form.lid,
+    tilt: by(0.05, 0.03) + by(0.09, 0.14) * form.tilt + 0.08 * form.lid,
     fold: 1 - form.lid,
   }
   const opening = openingOf(eye)

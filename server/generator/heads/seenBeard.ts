@@ -27,7 +27,9 @@ export function seenBeard(
     smoothStep(y, line - 0.6, line - 0.2) * smoothStep(side, corner + 0.2, corner - 0.3)
   const moustache = (side: number, y: number) => {
     // It gets lower towards its ends.
-    const top = mix(nose - 0.75, mouth.line(mouth.half) + 0.25, Math.min(1, side / corner) ** 2)
+    const full = mix(nose - 0.75, mouth.line(mouth.half) + 0.25, Math.min(1, side / corner) ** 2)
+    // A thin one is a line along the lip.
+    const top = mix(line + mouth.upper(0) * 1.5 + 0.45, full, smoothStep(parts.lip, 0.4, 0.8))
     return (
       smoothStep(y, top + 0.15, top - 0.15) *
       smoothStep(y, line - 0.9, line - 0.5) *
@@ -63,7 +65,7 @@ export function seenBeard(
     if (inside < -0.1 && y > chin + 2) return 0
     const sideburn = smoothStep(inside, 1.4, 0.9) * smoothStep(y, 3.2, 2.2)
     return Math.max(
-      parts.lip * moustache(side, y),
+      smoothStep(parts.lip, 0, 0.5) * moustache(side, y),
       parts.chin * goatee(side, y),
       parts.cheeks * Math.max(sideburn, zone(x, y) * (1 - underNose(side, y))),
       // Only what is long hides the chin's own form.

@@ -41,8 +41,9 @@ const placesOf = (meshes: readonly Mesh[]) =>
   ) as [number, number, number][]
 
 describe('hair as a photo shows it', () => {
-  const grown = (area: Area, form: Partial<HairForm> = {}, hangs = 0) => {
+  const grown = (area: Area, form: Partial<HairForm> = {}, hangs = 0, leans = 0) => {
     const seen = own(area)
+    if (leans) seen.straight = seen.straight.map(([x, y, z]) => [x + leans * y, y, z])
     const look = { form: { ...usual, ...form }, isDense: false, isAside: false, top: 99, seed: 1 }
     return seenHair(seen, intoPhoto(seen, head, hangs), head, tone, look)
   }
@@ -64,6 +65,13 @@ describe('hair as a photo shows it', () => {
     expect(covers(eye.centre[0], eye.centre[1])).toBeLessThan(0.1)
     expect(covers(1.5, mouth.line(1.5))).toBeLessThan(0.1)
     expect(covers(8, -3)).toBeGreaterThan(0.5)
+  })
+
+  it('falls along both cheeks of a head that leans, where it hung aside and out of the photo', () => {
+    const aside: Area = (x, y) => cap(x, y) || (Math.abs(x) > 6 && Math.abs(x) < 17 && y < 8 && y > -7)
+    const { covers } = grown(aside, {}, 0, 0.4)
+    expect([-8, 8].map((x) => covers(x, -11) > 0.5)).toEqual([true, true])
+    expect([-13, 13].map((x) => covers(x, -2) > 0.5)).toEqual([false, false])
   })
 
   it('hangs on both sides where a hand hides one of them', () => {

@@ -60,10 +60,13 @@ export function seenHair(
   const [top, low] = [straight[10]!, straight[152]!]
   const leans = Math.abs(top[0] - low[0]) > 0.3 * (top[1] - low[1])
   if (isLong && (leans || isOneSided(cover))) alikeOnBothSides(cover)
+  if (isLong && curlOf(form, isDense) < 0.5) upright(cover, leans, chin - 8 * Math.min(1.2, form.length), noise)
   if (isLong) {
     overEars(cover)
     withoutPieces(cover)
   } else alikeBesideEyes(cover)
+  const isCurly = curlOf(form, isDense) > 0.5
+  if (isCurly || isLong) rounded(cover, isCurly ? 4 : 2.5, isCurly ? 99 : 10.6)
   const ends = blurred(cover, columns, rows, 3)
   const soft = blurred(cover, columns, rows, 0.9).map((value, at) =>
     mix(value, ends[at]!, smoothStep(placeOf(at)[1], -1, -5)),
@@ -81,6 +84,21 @@ export function seenHair(
       strandsOf(fur, tone, { curl, long: isBraided ? 7 : 1, wide: isBraided ? 2.6 : 1, isBraided, waves }, seed),
     ],
     covers: (x, y) => read(soft, x, y),
+  }
+}
+
+/** Hair is known by a simple outline, whatever wind and curls make of it in a photo. It gets no wider than `most`. */
+function rounded(cover: Values, size: number, most: number): void {
+  for (let at = 0; at < cover.length; at++) {
+    const [x, y] = placeOf(at)
+    cover[at]! *= smoothStep(Math.abs(x), most + 1, most + 0.2 - 0.2 * smoothStep(y, 4, 0))
+  }
+  const soft = blurred(blurred(cover, columns, rows, size), columns, rows, size)
+  for (let at = 0; at < cover.length; at++) {
+    const [x, y] = placeOf(at)
+    // The face keeps its own edge.
+    const outside = smoothStep(Math.hypot(x / skull.wide, (y - skull.y) / skull.tall), 0.95, 1.05)
+    cover[at] = mix(cover[at]!, smoothStep(soft[at]!, 0.42, 0.58), outside)
   }
 }
 
@@ -134,6 +152,29 @@ function isOneSided(cover: Values): boolean {
     sumOf(cover.filter((_, at) => placeOf(at)[0] * side > 5.5 && placeOf(at)[1] < 0)),
   ) as [number, number]
   return Math.min(left, right) < 0.75 * Math.max(left, right)
+}
+
+/**
+ * From a head that leans long hair hangs aside, and often out of the photo: on an upright one it falls as far along the
+ * cheeks, at least to where it was seen.
+ */
+function upright(cover: Values, leans: boolean, seen: number, noise: (x: number, y: number) => number): void {
+  let [long, low] = [4 - seen, 4]
+  for (let at = 0; at < cover.length; at++) {
+    const [x, y] = placeOf(at)
+    if (cover[at]! < 0.5 || y > 4) continue
+    long = Math.max(long, Math.hypot(x, y - 4))
+    if (Math.abs(Math.abs(x) - 7.5) < 0.5) low = Math.min(low, y)
+  }
+  if (!leans && low < seen + 3) return
+  for (let at = 0; at < cover.length; at++) {
+    const [x, y] = placeOf(at)
+    if (y > 4) continue
+    const side = Math.abs(x)
+    const tips = 4 - long + 1.6 * noise(x * 1.3, 3) + 0.25 * Math.abs(side - 8) ** 2
+    const falls = smoothStep(side, 6.2, 6.9) * smoothStep(side, 10.6, 9.8) * smoothStep(y, tips, tips + 0.6)
+    cover[at] = Math.max(falls, cover[at]! * smoothStep(side, 10.6, 9.8))
+  }
 }
 
 function alikeOnBothSides(cover: Values): void {
@@ -223,14 +264,16 @@ function flowOf(
     const long = Math.hypot(u, v)
     if (long > 1e-9) [u, v] = [u / long, v / long]
     else [u, v] = p > r ? [0, 1] : [1, 0]
-    if (u * usual[0] + v * usual[1] < 0) [u, v] = [-u, -v]
+    const along = (u * usual[0] + v * usual[1]) / Math.hypot(...usual)
+    if (along < 0) [u, v] = [-u, -v]
     const own = p + r > 1e-7 ? apart / (p + r) : 0
     if (cover[at]! > 0.9) {
       all += own
       count++
       if (Math.abs(x) > 4 && y < 2) turns[x < 0 ? 0 : 1].push(Math.atan2(u, -v))
     }
-    const sure = clamp(own * smoothStep(straight, 0.35, 0.6) * 1.6)
+    // Locks that lie across could run either way: strands that turn back would leave a seam.
+    const sure = clamp(own * smoothStep(straight, 0.35, 0.6) * 1.6) * smoothStep(Math.abs(along), 0.02, 0.4)
     right[at] = mix(usual[0], u, sure)
     up[at] = mix(usual[1], v, sure)
   }

@@ -90,7 +90,13 @@ export function skinPaint(head: Sculpture, { tone, lips, freckles, hair, stubble
         if (fold > 0.01) colour = blend(colour, lineColour, (0.55 + 0.3 * old) * fold)
       }
       const shade = stubble?.at(x, y)
-      if (shade) colour = blend(colour, stubble!.colour, shade)
+      // Short hairs are seen one by one.
+      if (shade)
+        colour = blend(
+          colour,
+          stubble!.colour,
+          shade * (0.72 + 0.5 * hash(Math.floor(x * 9) * 17.3 + Math.floor(y * 9) * 91.7)),
+        )
       const covered = hair.at(x, y)
       if (covered) colour = blend(colour, hair.colour, covered)
       // The lid is a little darker, and has a fine fold.

@@ -44,8 +44,12 @@ it.each([
   expect(Math.abs(brightness(weighed) - brightness(tone))).toBeLessThan(0.16)
 })
 
-it('takes fair skin out of dim light, but not skin that is far darker than the guess', () => {
-  const dim = outOfDimLight(scaled(fair, 0.8), fair)
-  expect(brightness(dim)).toBeGreaterThan(brightness(fair) * 0.86)
-  expect(outOfDimLight(brown, fair)).toEqual(brown)
+it('takes fair skin out of dim light, but neither tanned skin nor what is far darker than the guess', () => {
+  const dim = scaled(fair, 0.8)
+  const [pale, tanned] = [dim, [dim[0], dim[1], dim[1] * 0.66] as const].map((seen) =>
+    brightness(outOfDimLight(dim, fair, seen)),
+  ) as [number, number]
+  expect(pale).toBeGreaterThan(brightness(fair) * 0.92)
+  expect(tanned).toBeLessThan(brightness(fair) * 0.88)
+  expect(outOfDimLight(brown, fair, brown)).toEqual(brown)
 })

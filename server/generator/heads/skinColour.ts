@@ -50,10 +50,14 @@ function halves(light: Values, skin: Values, width: number): [less: number, more
   return [Math.min(...medians), Math.max(...medians)]
 }
 
-/** Who is fair in white light is not as dark as a dim or warm photo shows them, unless that is far darker. */
-export function outOfDimLight(shown: Colour, guessed: Colour): Colour {
+/**
+ * Who is fair in white light is not as dark as a dim or warm photo shows them, unless that is far darker. Tanned skin gives
+ * back less blue: there the photo is nearer to the truth.
+ */
+export function outOfDimLight(shown: Colour, guessed: Colour, seen: Colour): Colour {
   const [own, guess] = [brightness(shown), brightness(guessed)]
-  const trust = 0.4 * smoothStep(guess, 0.7, 0.8) * smoothStep(own, 0.42, 0.52)
+  const pale = smoothStep(seen[2] / (seen[1] + 0.01), 0.7, 0.78)
+  const trust = mix(0.3, 0.8, pale) * smoothStep(guess, 0.7, 0.8) * smoothStep(own, 0.42, 0.52)
   return scaled(shown, mix(own, Math.max(own, guess), trust) / Math.max(0.05, own))
 }
 
@@ -83,14 +87,19 @@ export function besideOthers(
   const white = amongst((at) => looks.mouth[at]! > 0.9, 0.85, 1, 60) ?? 0
   const lips = lipsIn(picture, looks.lips, looks.mouth) ?? skinColour
   const redness = ([red, green]: Colour) => logOf(red) - logOf(green)
+  const rosy = redness(lips) - redness(skinColour)
+  const around = amongst(() => true, 0.5, 61)!
   const level =
     signs.always +
     signs.guess * own +
     signs.neck * logOf(amongst((at) => allSkin[at]! > 0.9 && face[at]! < 0.1, 0.25, 3) ?? skin) +
     signs.teeth * (white > skin * 1.05 ? logOf(skin) - logOf(white) : usualTeeth) +
-    signs.lips * Math.min(0.4, redness(lips) - redness(skinColour)) +
-    signs.middle * logOf(amongst(() => true, 0.5, 61)!) +
+    signs.lips * Math.min(0.4, rosy) +
+    signs.middle * logOf(around) +
     signs.bright * logOf(amongst(() => true, 0.75, 61)!)
   // Fair people in the shade are hurt as much as dark ones in hard light: without more signs neither gets far from the photo.
-  return scaled(tone, clamp(clamp(level, own - 0.06, own + 0.15), 0.26, 0.8) / Math.max(0.05, own))
+  const weighed = clamp(clamp(level, own - 0.06, own + 0.15), 0.26, 0.8)
+  // Only on the darkest skin lips are less red than what is around them, but a dark room takes the red from all lips.
+  const darkest = smoothStep(rosy, -0.04, -0.1) * smoothStep(skin, 0.64, 0.54) * smoothStep(around, 0.24, 0.3)
+  return scaled(tone, mix(weighed, Math.min(weighed, 0.38), darkest) / Math.max(0.05, own))
 }

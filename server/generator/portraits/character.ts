@@ -6,6 +6,7 @@ import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { dressOf } from '@server/generator/figures/dress'
 import { ageOf, headOf, skinLight } from '@server/generator/heads/head'
 import { type Looks, looksOf } from '@server/generator/heads/looks'
+import { refuseTurned } from '@server/generator/heads/turned'
 import { looked } from '@server/generator/looks/looks'
 import { type Picture, planesOf } from '@server/generator/pixels/picture'
 import { placeFor } from '@server/generator/portraits/place'
@@ -32,6 +33,7 @@ export async function charactersOf(
 
 /** In the clothes of the photo, or in those of a role. */
 async function bustOf(sitter: KnownPerson, seed: number, role?: Role): Promise<Mesh[]> {
+  refuseTurned(sitter)
   const looks = await looksOf(sitter)
   const { isMan, colours } = looks
   const strong = isMan ? 0.9 : 0.06

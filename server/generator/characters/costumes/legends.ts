@@ -77,7 +77,7 @@ const hammered = (spot: Spot) => {
 export const legends = {
   king: court('king'),
   queen: court('queen'),
-  knight: async ({ body, build, full, gold, main, seams, second }: SewingKit) => {
+  knight: async ({ body, build, full, gold, main, seams }: SewingKit) => {
     const steel = metal(main, hammered)
     return {
       body: [
@@ -92,12 +92,6 @@ export const legends = {
           () => [0.55, 1.6],
           0,
           0.5,
-        ),
-        roll(
-          build,
-          solid(second, 0.02, 12, folds),
-          (front) => 1.3 - front * 0.2,
-          (front) => 0.33 + front * 0.06,
         ),
         // Rounded plates lie over one another from the shoulder down the arm.
         ...[-1, 1].flatMap((side) =>
@@ -143,7 +137,7 @@ export const legends = {
             solid(second, 0.06, 14, folds),
           ),
         ),
-        ...[-1, 1].map((side) => ball(bodyAt(side * 0.44, 0.46, build, 1.7), [1.2, 1.2, 0.6], metal(gold), 10)),
+        ...[-1, 1].map((side) => ball(bodyAt(side * 0.46, 0.53, build, 1.8), [1, 1, 0.5], metal(gold), 10)),
       ],
       head: [],
     }
