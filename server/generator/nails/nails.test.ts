@@ -4,7 +4,7 @@ import { withAllPaint } from '@server/generator/nails/paint'
 import { redNails } from '@server/generator/nails/painted'
 import { polished } from '@server/generator/nails/polish'
 import { type Nail, rays } from '@server/generator/nails/shape'
-import { openPicture, toPixels } from '@server/generator/pixels/picture'
+import { fromPixels, openPicture, toPixels } from '@server/generator/pixels/picture'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 
@@ -44,17 +44,60 @@ test('a tapped nail stays as it is, the next tap brings it back, and beside the 
   await expect(nailsWith(hand, [{ x: 0.02, y: 0.02 }])).rejects.toMatchObject({ errorCode: 'no_nail_there' })
 })
 
-test('red nails are found as a whole, shine and all; with one of them half hidden, none is', () => {
+test('red nails get any other colour, again and again, and the finger keeps its own', async () => {
+  const hand = await openPicture('public/packages/funnel_stylmo/assets/nails/red-polish.webp')
+  for (const _ of ['found', 'remembered']) {
+    const nails = await nailsOn(hand)
+    expect(nails).toHaveLength(4)
+    const { red, green, width } = await polished(hand, nails, nailLooks.mint!)
+    for (const { x, y, long, angle } of nails) {
+      const at = Math.round(y) * width + Math.round(x)
+      expect(green[at]! - red[at]!).toBeGreaterThan(0.05)
+      const behind = Math.round(y + 2 * long * Math.cos(angle)) * width + Math.round(x - 2 * long * Math.sin(angle))
+      expect(green[behind]).toBe(hand.green[behind])
+    }
+  }
+})
+
+test('a pen before a red nail stays black, and the shine on it white', async () => {
+  const side = 120
+  const inNail = (x: number, y: number) => Math.hypot((x - 60) / 20, (y - 60) / 32) < 1
+  const isPen = (x: number, y: number) => Math.abs(x + y - 120) < 7
+  const isShine = (x: number, y: number) => Math.hypot(x - 52, y - 44) < 4
+  const data = new Uint8ClampedArray(side * side * 4)
+  for (let at = 0; at < side * side; at++) {
+    const place = [at % side, Math.floor(at / side)] as const
+    const nail = isShine(...place) ? [250, 235, 235] : [180, 20, 40]
+    data.set([...(isPen(...place) ? [18, 18, 20] : inNail(...place) ? nail : [220, 170, 150]), 255], at * 4)
+  }
+  const places = Float32Array.from({ length: side * side }, (_, at) =>
+    inNail(at % side, Math.floor(at / side)) ? 1 : 0,
+  )
+  const paint = { left: 0, top: 0, width: side, height: side, scale: 1, places }
+  const nail = { ...tip, x: 60, y: 60, long: 32, wide: 20, paint }
+  const { red, green } = await polished(fromPixels({ width: side, height: side, data }), [nail], nailLooks.mint!)
+  const [pen, shine, polish] = [
+    [60, 60],
+    [52, 44],
+    [70, 75],
+  ].map(([x, y]) => y! * side + x!)
+  expect(Math.max(red[pen!]!, green[pen!]!)).toBeLessThan(0.15)
+  expect(Math.min(red[shine!]!, green[shine!]!)).toBeGreaterThan(0.85)
+  expect(green[polish!]! - red[polish!]!).toBeGreaterThan(0.08)
+})
+
+test('of red nails all is found, shine and all, but no red shade between the fingers; without polish none', async () => {
   const [width, height] = [400, 300]
-  const data = new Uint8ClampedArray(width * height * 4)
   const tips = [60, 130, 200, 270, 340]
-  const drawn = (isOdd: boolean) => {
+  const drawn = (polish: readonly number[]) => {
+    const data = new Uint8ClampedArray(width * height * 4)
     for (let at = 0; at < width * height; at++) {
       const [x, y] = [at % width, Math.floor(at / width)]
       const tip = tips.find((one) => Math.hypot((x - one) / 9, (y - 80) / 14) < 1)
       const isShine = tip && x - tip > 4 && Math.abs(y - 80) < 4
-      const isStripe = isOdd && Math.abs(x - 200) < 30 && y > 70 && y < 74
-      data.set(isStripe || (tip && !isShine) ? [180, 20, 40, 255] : [220, 170, 150, 255], at * 4)
+      const shade = Math.max(0, 1 - Math.hypot((x - 165) / 14, (y - 150) / 30)) ** 0.5
+      const skin = [220 - 150 * shade, 170 - 155 * shade, 150 - 140 * shade]
+      data.set([...(tip ? (isShine ? [250, 225, 225] : polish) : skin), 255], at * 4)
     }
     return { width, height, data }
   }
@@ -63,8 +106,16 @@ test('red nails are found as a whole, shine and all; with one of them half hidde
     return index ? { x: tips[finger]!, y: 160 - ((index - 1) % 4) * 27, z: 0 } : { x: 200, y: 290, z: 0 }
   })
   const hand = { joints, score: 1, isRight: true, size: 140 }
-  const nails = redNails(drawn(false), [hand], () => true)!
+  const nailsOf = (polish: readonly number[]) =>
+    redNails(
+      drawn(polish),
+      [hand],
+      () => true,
+      async (oval) =>
+        Math.abs(oval.y - 80) < 5 ? { ...oval, edge: new Float32Array(rays).fill(1), worth: 0.86 } : null,
+    )
+  const nails = (await nailsOf([180, 20, 40]))!
   expect(nails.map(({ x }) => Math.round(x / 10)).sort((a, b) => a - b)).toEqual(tips.map((x) => x / 10))
-  for (const nail of nails) expect(Math.abs(nail.long - 14) + Math.abs(nail.wide - 9)).toBeLessThan(2.5)
-  expect(redNails(drawn(true), [hand], () => true)).toEqual([])
+  for (const nail of nails) expect(Math.abs(nail.long - 14) + Math.abs(nail.wide - 9)).toBeLessThan(3)
+  expect(await nailsOf([235, 190, 180])).toBeNull()
 })

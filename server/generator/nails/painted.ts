@@ -1,237 +1,35 @@
-import { shapeOf, cutterSide as side } from '@server/generator/nails/cutter'
 import { ends } from '@server/generator/nails/finder'
 import type { Hand } from '@server/generator/nails/hands'
-import { type Nail, placeOn } from '@server/generator/nails/shape'
+import { fitted, type Oval, outOf } from '@server/generator/nails/oval'
+import { type Nail, type Paint, placeOn, rays, reachOf } from '@server/generator/nails/shape'
+import { blurred } from '@server/generator/pixels/values'
+import { filledHoles, piecesOf } from '@/engine/vision/trained/pieces'
 import type { Pixels } from '@/platform/codec'
-import { clamp } from '@/platform/numbers'
-
-/** Red polish is redder than any skin, and less yellow than skin in the shade. */
-function redness({ data }: Pixels, pixel: number): number {
-  const [red, green, blue] = [data[pixel * 4]!, data[pixel * 4 + 1]!, data[pixel * 4 + 2]!]
-  return (red - green + 0.6 * (blue - green)) / (red + green + blue + 15)
-}
-
-/** In good light no skin is as red as this, and at least two nails of a painted hand are. */
-const leastPolish = 0.45
-/** In the shade polish and skin are closer: what is one spot at a low level falls apart at a higher one. */
-const levels = [0.26, 0.32, 0.38, 0.44, 0.5, 0.57, 0.65]
-
-/** With fewer in sight there is no hand to try polish on. */
-export const leastNails = 3
-
-/**
- * Nothing else on a hand is as red as red nails: each smooth spot of it that lies on a finger is one. Null where no hand
- * has any, and none where they are not seen well enough to give all of them another colour.
- */
-export function redNails(
-  picture: Pixels,
-  hands: readonly Hand[],
-  mayBeThere: (place: Place) => boolean,
-): Nail[] | null {
-  const { width, height } = picture
-  const values = Float32Array.from({ length: width * height }, (_, pixel) => redness(picture, pixel))
-  const taken = new Uint8Array(values.length)
-  const spots: Spot[] = []
-  // Between a nail and the shade beside it the edge may be rough: such spots count last, and only at fingertips.
-  for (const [level, leastSolid] of [0.86, 0.7].flatMap((solid) => levels.map((one) => [one, solid] as const))) {
-    const open = taken.map((isTaken, at) => (!isTaken && values[at]! > level ? 1 : 0))
-    for (let first = 0; first < open.length; first++) {
-      if (open[first] !== 1) continue
-      const pixels = spotFrom(open, width, first)
-      const spot = spotOf(picture, values, pixels, level, hands)
-      if (!spot || spot.solid < leastSolid || !mayBeThere(spot)) continue
-      if (spot.solid < 0.86 && (!spot.isAtTip || spot.value < leastPolish)) continue
-      spots.push(spot)
-      for (const at of pixels) taken[at] = 1
-    }
-  }
-  const atTips = spots.filter(({ isAtTip, value }) => isAtTip && value > leastPolish)
-  if (atTips.length < 2) return null
-  // All nails of a photo have one colour and about one size, which the largest shows best.
-  const largest = atTips.reduce((one, other) => (other.long * other.wide > one.long * one.wide ? other : one))
-  const nails = spots
-    .filter((spot) => {
-      if (spot.contrast < largest.contrast * 0.5) return false
-      if (spot.isAtTip) return true
-      return spot.value > largest.value * 0.75 && spot.skin > 0.45 && spot.long > largest.long * 0.3
-    })
-    .map((spot) => nailOf(spot))
-    .filter((nail) => nail !== null)
-  return nails.length >= leastNails && isWhole(picture, values, nails, hands, largest.value) ? nails : []
-}
-
-/** A hand with some nails in the old colour looks worse than none in the new one. */
-function isWhole(
-  picture: Pixels,
-  values: Float32Array,
-  nails: Nail[],
-  hands: readonly Hand[],
-  colour: number,
-): boolean {
-  const { width } = picture
-  const around = [
-    ...hands.flatMap((hand) => ends.map(([, tip]) => ({ ...hand.joints[tip]!, reach: sizeOf(hand) * 0.25 }))),
-    ...nails.map(({ x, y, long }) => ({ x, y, reach: long * 12 })),
-  ]
-  const left = new Set<number>()
-  const far = Math.round(Math.max(...nails.map(({ wide }) => wide)) * 1.5)
-  for (const { x, y, reach } of around)
-    for (let row = Math.floor(y - reach); row < y + reach; row++)
-      for (let column = Math.max(0, Math.floor(x - reach)); column < Math.min(width, x + reach); column++) {
-        const at = row * width + column
-        if (!(values[at]! > Math.max(leastPolish, colour * 0.6)) || left.has(at)) continue
-        // Red things beside the hand are none of its nails.
-        const beside = [-far, far, -far * width, far * width].filter((step) => isSkin(picture, at + step))
-        if (beside.length < 2) continue
-        if (!nails.some((nail) => Math.hypot(...placeOn(nail, column, row)) < 1.4)) left.add(at)
-      }
-  return left.size < 0.03 * nails.reduce((all, { long, wide }) => all + Math.PI * long * wide, 0)
-}
-
-interface Spot extends Place {
-  /** Shine at the edge of a nail bites into the spot, but nails have no dents: these go around all of it. */
-  corners: readonly Place[]
-  long: number
-  wide: number
-  /** The way of its longer side, and the way to the fingertip. */
-  axis: number
-  way: number
-  /** How red it is. */
-  value: number
-  /** The same beyond the skin beside it. */
-  contrast: number
-  /** The share of its surroundings that is skin. */
-  skin: number
-  isAtTip: boolean
-  solid: number
-}
+import { mix, smoothStep } from '@/platform/numbers'
 
 interface Place {
   x: number
   y: number
 }
 
-/** All that hangs together with a pixel; it is marked as seen. */
-function spotFrom(red: Uint8Array, width: number, first: number): number[] {
-  const spot = [first]
-  red[first] = 2
-  for (const at of spot)
-    for (const next of [at - 1, at + 1, at - width, at + width])
-      if (red[next] === 1 && Math.abs((next % width) - (at % width)) < 2) {
-        red[next] = 2
-        spot.push(next)
-      }
-  return spot
+/** All pixels that hang together and are as red as polish. */
+interface Spot extends Place {
+  pixels: number[]
+  /** How much redder it is than the skin around it. */
+  value: number
 }
 
-/** A smooth oval that is clearly redder than the skin around it; null for all else. */
-function spotOf(
-  picture: Pixels,
-  values: Float32Array,
-  pixels: readonly number[],
-  level: number,
-  hands: readonly Hand[],
-): Spot | null {
-  const { width, height } = picture
-  if (pixels.length < 16 || pixels.length > values.length / 20) return null
-  let [x, y] = [0, 0]
-  for (const at of pixels) {
-    x += ((at % width) + 0.5) / pixels.length
-    y += (Math.floor(at / width) + 0.5) / pixels.length
-  }
-  let [xx, yy, xy] = [0, 0, 0]
-  for (const at of pixels) {
-    const [right, down] = [(at % width) + 0.5 - x, Math.floor(at / width) + 0.5 - y]
-    xx += (right * right) / pixels.length
-    yy += (down * down) / pixels.length
-    xy += (right * down) / pixels.length
-  }
-  const spread = Math.hypot((xx - yy) / 2, xy)
-  const [long, wide] = [1, -1].map((sign) => 2 * Math.sqrt(Math.max(0.1, (xx + yy) / 2 + sign * spread))) as [
-    number,
-    number,
-  ]
-  const solid = pixels.length / (Math.PI * long * wide)
-  if (solid < 0.7 || wide < 1.5 || wide < long * 0.16) return null
+/** Red polish lets hardly any green through; skin, however dark, lets through more green than blue. */
+const rednessOf = (red: number, green: number, blue: number): number =>
+  Math.log((red + 16) / (green + 16)) + 0.7 * violetOf(green, blue)
 
-  // The closest fingertip tells the size of the hand and where the finger points.
-  const [closest] = hands
-    .flatMap((hand) => {
-      const size = sizeOf(hand)
-      return ends.map(([from, to]) => {
-        const [joint, tip] = [hand.joints[from]!, hand.joints[to]!]
-        const [right, down] = [tip.x - joint.x, tip.y - joint.y]
-        const finger = Math.hypot(right, down) || 1
-        return { far: Math.hypot(tip.x - x, tip.y - y) / size, size, right: right / finger, down: down / finger }
-      })
-    })
-    .sort((one, other) => one.far - other.far)
-  if (!closest || long > closest.size * 0.22 || long < closest.size * 0.02) return null
+const violetOf = (green: number, blue: number): number => Math.log((blue + 16) / (green + 16))
 
-  // Behind a nail is skin, before it mostly not.
-  const axis = 0.5 * Math.atan2(2 * xy, xx - yy)
-  const [cos, sin] = [Math.cos(axis), Math.sin(axis)]
-  const around: number[] = []
-  let [right, down] = [0, 0]
-  const gap = Math.max(2.5, wide * 0.3)
-  for (let turn = 0; turn < 32; turn++) {
-    const [u, v] = [Math.cos((turn * Math.PI) / 16), Math.sin((turn * Math.PI) / 16)]
-    const [across, along] = [u * (long * 1.05 + gap), v * (wide * 1.05 + gap)]
-    const [px, py] = [Math.floor(x + across * cos - along * sin), Math.floor(y + across * sin + along * cos)]
-    if (px < 0 || py < 0 || px >= width || py >= height) continue
-    const at = py * width + px
-    if (!isSkin(picture, at)) continue
-    around.push(values[at]!)
-    right -= (across * cos - along * sin) / (long + gap)
-    down -= (across * sin + along * cos) / (long + gap)
-  }
-  const median = (list: readonly number[]) => [...list].sort((a, b) => a - b)[list.length >> 1]!
-  const skin = around.length / 32
-  if (skin < 0.25) return null
-  const [value, beside] = [median(pixels.map((at) => values[at]!)), median(around)]
-  if (value - beside < 0.16 || level < beside + 0.3 * (value - beside)) return null
-  const trust = closest.far < 0.2 ? 8 : closest.far < 0.4 ? 2 : 0
-  const way = Math.atan2(right + trust * closest.right, -(down + trust * closest.down))
-  return {
-    x,
-    y,
-    corners: cornersOf(pixels, width),
-    long,
-    wide,
-    axis,
-    way,
-    value,
-    contrast: value - beside,
-    skin,
-    solid,
-    isAtTip: closest.far < 0.25,
-  }
-}
+const isSkin = (red: number, green: number, blue: number): boolean =>
+  red > 50 && red - green > 0.05 * (red + green + blue) && green > blue * 0.85
 
-function isSkin({ data }: Pixels, pixel: number): boolean {
-  const [red, green, blue] = [data[pixel * 4]!, data[pixel * 4 + 1]!, data[pixel * 4 + 2]!]
-  return red > 50 && red - green > 0.05 * (red + green + blue) && green > blue * 0.85
-}
-
-/** On which side of the way from one place to the next a third one lies. */
-const turnAt = (from: Place, to: Place, place: Place): number =>
-  (to.x - from.x) * (place.y - from.y) - (to.y - from.y) * (place.x - from.x)
-
-/** The corners of the smallest shape without dents around all pixels. */
-function cornersOf(pixels: readonly number[], width: number): Place[] {
-  const places = pixels
-    .map((at) => ({ x: (at % width) + 0.5, y: Math.floor(at / width) + 0.5 }))
-    .sort((one, other) => one.x - other.x || one.y - other.y)
-  const half = (from: readonly Place[]): Place[] => {
-    const corners: Place[] = []
-    for (const place of from) {
-      while (corners.length > 1 && turnAt(corners.at(-2)!, corners.at(-1)!, place) <= 0) corners.pop()
-      corners.push(place)
-    }
-    return corners.slice(0, -1)
-  }
-  return [...half(places), ...half(places.reverse())]
-}
+const middleOf = (values: number[], share = 0.5): number =>
+  values.sort((one, other) => one - other)[Math.floor(values.length * share)]!
 
 /** Of a hand that may be seen from any side. */
 export function sizeOf({ joints, size }: Hand): number {
@@ -240,31 +38,301 @@ export function sizeOf({ joints, size }: Hand): number {
   return Math.max(size, between(5, 17) * 1.5, between(5, 6) * 2, between(9, 10) * 2)
 }
 
-function nailOf({ x, y, corners, long, wide, axis, way, solid }: Spot): Nail | null {
-  // The longer way of a longish spot is the nail's own direction.
-  let angle = way
-  if (long > wide * 1.3) {
-    const along = axis + Math.PI / 2
-    const turned = Math.cos(along - way) < 0 ? along + Math.PI : along
-    if (Math.cos(turned - way) > 0.6) angle = turned
+/** The redness of bright polish is at least this far from that of the skin; dark or pale polish comes closer. */
+const [leastRed, leastBright] = [0.95, 1.3]
+/** A red pattern beside a hand has more spots than any hands have nails. */
+const mostTries = 30
+/** In the shade and from the side it is less: so many shares of the usual are looked for one after the other. */
+const levels = [0.8, 0.65, 0.52, 0.42, 0.34, 0.27]
+
+/**
+ * Nothing else on a hand is as red as red nails, so each spot of it is one, however little of it shows; `cutAt` gives what
+ * looks like a nail at a place, and has the last word on doubtful ones. Null where no hand has any.
+ */
+export async function redNails(
+  picture: Pixels,
+  hands: readonly Hand[],
+  mayBeThere: (place: Place) => boolean,
+  cutAt: (oval: Oval) => Promise<Nail | null>,
+): Promise<Nail[] | null> {
+  const { width, height, data } = picture
+  const over = overSkin(picture, Math.max(0, ...hands.map(sizeOf)) * 0.08)
+  const strong: number[] = []
+  for (const [at, value] of over.entries())
+    if (value > 0.9 && violetOf(data[at * 4 + 1]!, data[at * 4 + 2]!) > 0.2) strong.push(value)
+  const usual = strong.length < 20 ? 0 : middleOf(strong, 0.6)
+  if (usual < leastRed) return null
+
+  const owners = new Uint8Array(over.length)
+  const isBeside = (at: number) => owners[at - 1] || owners[at + 1] || owners[at - width] || owners[at + width]
+  const shaped = async (pixels: number[]): Promise<Shape> => {
+    const spot = spotOf(picture, over, pixels)
+    const oval = ovalOf(picture, over, spot, hands)
+    const cut = await cutAt(oval)
+    return { spot, oval, isSeen: cut !== null, whole: cut && isAround(cut, spot, width) ? cut : null }
   }
-  const scale = (long * 3.2) / side
-  const mask = new Float32Array(side * side)
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
-  for (let at = 0; at < mask.length; at++) {
-    const [u, v] = [((at % side) + 0.5 - side / 2) * scale, (Math.floor(at / side) + 0.5 - side / 2) * scale]
-    const place = { x: x + u * cos - v * sin, y: y + u * sin + v * cos }
-    const isInside = corners.every(
-      (corner, index) => turnAt(corner, corners[(index + 1) % corners.length]!, place) >= 0,
-    )
-    if (isInside) mask[at] = 1
+  const shapes: Shape[] = []
+  let tries = 0
+  const nails: Nail[] = []
+  for (const level of levels) {
+    const open = new Uint8Array(over.length)
+    for (const [at, value] of over.entries()) if (value > level * usual && !owners[at]) open[at] = 1
+    for (const pixels of piecesOf(open, width, height).sort((one, other) => other.length - one.length)) {
+      if (pixels.length < 12 || tries > mostTries || pixels.some(isBeside)) continue
+      const spot = spotOf(picture, over, pixels)
+      const sure = sureness(picture, over, spot, hands, usual)
+      if (sure < 0.1 || !mayBeThere(spot)) continue
+      // A broad shine can part a nail in two.
+      const half = shapes.findIndex((other) => {
+        const out = outOf(other.oval, spot.x, spot.y)
+        if (sure < 0.7)
+          return out < 2.4 || Math.hypot(other.oval.x - spot.x, other.oval.y - spot.y) < 1.3 * other.oval.long
+        return out < (pixels.length < other.spot.pixels.length * 0.6 ? 1.6 : 1.3)
+      })
+      tries++
+      const shape = await shaped(half < 0 ? pixels : [...shapes[half]!.spot.pixels, ...pixels])
+      const index = half < 0 ? nails.length : half
+      const { oval, isSeen } = shape
+      // A red drink grows without end below what looked like the edge of a nail.
+      if (oval.long * oval.wide > 9 * shape.spot.pixels.length) continue
+      if (
+        oval.wide < oval.long * 0.15 ||
+        (index === nails.length && sure < 0.32 && !(isSeen && isAtTip(spot, hands, 0.15)))
+      )
+        continue
+      shapes[index] = shape
+      const nail = nailOf(picture, over, shape)
+      nails[index] = { ...nail, worth: Math.max(sure, nails[index]?.worth ?? 0) }
+      const { left, top, width: across, places } = nail.paint
+      for (const [at, place] of places.entries())
+        if (place) owners[(top + Math.floor(at / across)) * width + left + (at % across)] = 1
+    }
   }
-  const shape = shapeOf(mask)
-  if (!shape) return null
+  return (await areOfHand(nails, hands, usual, cutAt)) ? nails : null
+}
+
+interface Shape {
+  spot: Spot
+  oval: Oval
+  isSeen: boolean
+  /** What the cutter shows there, if it means the same nail: it knows where that ends below a broad shine. */
+  whole: Nail | null
+}
+
+function nailOf(picture: Pixels, over: Float32Array, { spot, oval, whole }: Shape): Nail & { paint: Paint } {
+  const nail = whole ?? { ...oval, edge: new Float32Array(rays).fill(1), worth: 0 }
+  const outAt = (x: number, y: number) => (whole ? reachOf(whole, ...placeOn(whole, x, y)) : outOf(oval, x, y))
+  return { ...nail, paint: paintOf(picture, likenessTo(picture, over, spot), nail, outAt) }
+}
+
+function isAround(nail: Nail, { pixels }: Spot, width: number): boolean {
+  const inside = pixels.filter((at) => reachOf(nail, ...placeOn(nail, (at % width) + 0.5, at / width)) < 1.15)
+  const larger = (Math.PI * nail.long * nail.wide) / pixels.length
+  return nail.worth > 0.9 && inside.length > pixels.length * 0.8 && larger < 4
+}
+
+/** A checked shirt beside a hand has many red spots, but none that looks like a nail. */
+async function areOfHand(
+  nails: readonly Nail[],
+  hands: readonly Hand[],
+  usual: number,
+  cutAt: (oval: Oval) => Promise<Nail | null>,
+): Promise<boolean> {
+  const isBright = usual > leastBright && hands.length > 0
+  const areSure = (least: number, count: number) => nails.filter(({ worth }) => worth > least).length >= count
+  if (!(isBright ? areSure(1, 1) || areSure(0.6, 3) : areSure(0.95, 3))) return false
+  if (hands.length && !nails.some((nail) => isAtTip(nail, hands, 0.45))) return false
+  let seen = 0
+  for (const nail of nails) if (await cutAt(nail)) seen++
+  return seen >= nails.length / (hands.length ? 3 : 2)
+}
+
+const isAtTip = ({ x, y }: Place, hands: readonly Hand[], reach: number): boolean =>
+  hands.some((hand) =>
+    ends.some(([, tip]) => Math.hypot(hand.joints[tip]!.x - x, hand.joints[tip]!.y - y) < sizeOf(hand) * reach),
+  )
+
+/** How much redder than the skin around it each pixel is; far from all skin -1. */
+function overSkin({ width, height, data }: Pixels, reach: number): Float32Array {
+  const values = new Float32Array(width * height)
+  const skin = new Float32Array(values.length)
+  for (let at = 0; at < values.length; at++) {
+    const [red, green, blue] = [data[at * 4]!, data[at * 4 + 1]!, data[at * 4 + 2]!]
+    values[at] = rednessOf(red, green, blue)
+    skin[at] = isSkin(red, green, blue) && values[at]! < 0.5 ? 1 : 0
+  }
+  const plain = skin.map((share, at) => share * values[at]!)
+  // In the middle of a large nail the next skin is far away.
+  const around = [reach, Math.max(width, height) * 0.06].map((spread) => ({
+    near: blurred(skin, width, height, spread),
+    sums: blurred(plain, width, height, spread),
+  }))
+  return values.map((value, at) => {
+    const { near, sums } = around.find((one) => one.near[at]! > 0.04) ?? {}
+    return near && sums ? value - Math.min(0.5, sums[at]! / near[at]!) : -1
+  })
+}
+
+function spotOf({ width }: Pixels, over: Float32Array, pixels: number[]): Spot {
+  let [x, y] = [0, 0]
+  for (const at of pixels) {
+    x += ((at % width) + 0.5) / pixels.length
+    y += (Math.floor(at / width) + 0.5) / pixels.length
+  }
+  return { x, y, pixels, value: middleOf(pixels.map((at) => over[at]!)) }
+}
+
+/**
+ * How surely a spot is polish, from about 0 to 2. Red things beside a hand are larger than its nails or have no skin around
+ * them. The shade between fingers is red as well, but it fades into the skin, and it has less blue.
+ */
+function sureness(
+  { width, data }: Pixels,
+  over: Float32Array,
+  spot: Spot,
+  hands: readonly Hand[],
+  usual: number,
+): number {
+  const { x, y, pixels, value } = spot
+  const closest = hands
+    .flatMap((hand) => {
+      const size = sizeOf(hand)
+      return hand.joints.map((joint) => ({ size, far: Math.hypot(joint.x - x, joint.y - y) / size }))
+    })
+    .reduce((one, other) => (other.far < one.far ? other : one), {
+      // Fingers may be all that a photo shows of a hand.
+      size: Math.max(width, over.length / width) * 0.35,
+      far: hands.length ? 9 : 0.5,
+    })
+  const share = pixels.length / closest.size ** 2
+  if (closest.far > 1.5 || share < 0.0002 || share > (value > 0.9 * usual ? 0.35 : 0.08)) return 0
+
+  const own = new Set(pixels)
+  const gap = Math.max(3, Math.round(Math.sqrt(pixels.length) * 0.3))
+  const around = new Set(pixels.flatMap((at) => [at - gap, at + gap, at - gap * width, at + gap * width]))
+  const beside = [...around].filter((at) => !own.has(at) && at >= 0 && at < over.length)
+  const skin = beside.filter((at) => isSkin(data[at * 4]!, data[at * 4 + 1]!, data[at * 4 + 2]!))
+  // Right at a fingertip a nail is to be expected; red things in a picture or on a table have no skin around them.
+  const isExpected = isAtTip(spot, hands, 0.12)
+  if (skin.length < beside.length * (isAtTip(spot, hands, 0.22) ? 0.25 : 0.5)) return 0
+  const [red, green, blue] = [0, 1, 2].map((channel) => middleOf(pixels.map((at) => data[at * 4 + channel]!)))
+  if (red! < 0.5 * middleOf(skin.map((at) => data[at * 4]!))) return 0
+  // Where hardly any light is left, the tint tells nothing.
+  const violet = Math.max(green!, blue!) < 6 ? -0.2 : violetOf(green!, blue!)
+  const fading = middleOf(
+    beside.map((at) => Math.max(0, over[at]!)),
+    0.75,
+  )
+  const plain = value / usual + violet - (0.5 * fading) / value
+  return isExpected && violet > -0.1 ? Math.max(plain, plain + 0.42 - (0.5 * fading) / value) : plain
+}
+
+/** Shine at its edge bites into the red of a nail, and the shade beside it can be red as well: the nail itself is an oval. */
+function ovalOf(picture: Pixels, over: Float32Array, { x, y, pixels, value }: Spot, hands: readonly Hand[]): Oval {
+  const { width, height } = picture
+  let [xx, yy, xy] = [0, 0, 0]
+  for (const at of pixels) {
+    const [right, down] = [(at % width) + 0.5 - x, Math.floor(at / width) + 0.5 - y]
+    xx += (right * right) / pixels.length
+    yy += (down * down) / pixels.length
+    xy += (right * down) / pixels.length
+  }
+  const spread = Math.hypot((xx - yy) / 2, xy)
+  const [longer, shorter] = [1, -1].map((sign) => 2 * Math.sqrt(Math.max(0.3, (xx + yy) / 2 + sign * spread)))
+  const axis = 0.5 * Math.atan2(2 * xy, xx - yy) + Math.PI / 2
+  const way = wayAt(picture, { x, y }, longer!, hands)
+  // The longer side of a longish nail is its own direction; on a round one the finger tells more.
+  const angle = way + Math.atan(Math.tan(axis - way)) * smoothStep(longer! / shorter!, 1.2, 1.6)
+  const [sin, cos] = [Math.sin(angle), Math.cos(angle)]
+  const long = 2 * Math.sqrt(Math.max(0.3, xx * sin * sin - 2 * xy * sin * cos + yy * cos * cos))
+  const wide = 2 * Math.sqrt(Math.max(0.3, xx * cos * cos + 2 * xy * sin * cos + yy * sin * sin))
+  const likeness = likenessTo(picture, over, { pixels, value })
+  return fitted({ x, y, long, wide, angle }, (column, row) => {
+    if (column < 0 || row < 0 || column >= width || row >= height) return 0
+    const share = likeness(row * width + column)
+    if (share > 0.3) return smoothStep(share, 0.3, 0.6)
+    // A little redder than the skin can be a shine on the nail.
+    return -mix(0.3, 1, smoothStep(share, 0.12, 0.04))
+  })
+}
+
+/**
+ * How much a pixel is like the polish of a spot, from 0 to 1. Where a nail mirrors the sky it is paler, but brighter as well,
+ * and unlike skin not yellow.
+ */
+function likenessTo({ data }: Pixels, over: Float32Array, { pixels, value }: Pick<Spot, 'pixels' | 'value'>) {
+  const usual = middleOf(pixels.map((at) => data[at * 4]!))
+  return (at: number): number => {
+    const share = over[at]! / value
+    const [red, green, blue] = [data[at * 4]!, data[at * 4 + 1]!, data[at * 4 + 2]!]
+    return share > 0.14 && red > usual * 1.1 && violetOf(green, blue) > -0.03 ? Math.max(0.6, share) : share
+  }
+}
+
+/** All of the oval but what hides it, and the red that goes on beside it. */
+function paintOf(
+  { width, height, data }: Pixels,
+  likeness: (at: number) => number,
+  oval: Oval,
+  outAt: (x: number, y: number) => number,
+): Paint {
+  const reach = Math.ceil(Math.max(oval.long, oval.wide) * 1.8 + 4)
+  const [left, top] = [Math.max(0, Math.round(oval.x) - reach), Math.max(0, Math.round(oval.y) - reach)]
+  const across = Math.min(width, Math.round(oval.x) + reach) - left
+  const down = Math.min(height, Math.round(oval.y) + reach) - top
+  const places = Uint8Array.from({ length: across * down }, (_, here) => {
+    const [column, row] = [left + (here % across), top + Math.floor(here / across)]
+    const [at, out] = [row * width + column, outAt(column + 0.5, row + 0.5)]
+    const share = likeness(at)
+    if (out > 1) return out < 1.25 && share > 0.45 ? 1 : 0
+    const isDark = data[at * 4]! < 45 && share < 0.25
+    return isDark || (out > 0.8 && share < 0.03) ? 0 : 1
+  })
+  const smooth = blurred(Float32Array.from(places), across, down, oval.wide * 0.15).map((share) =>
+    share > 0.5 ? 1 : 0,
+  )
+  const pieces = piecesOf(Uint8Array.from(smooth), across, down).sort((one, other) => other.length - one.length)
+  const whole = new Uint8Array(places.length)
+  for (const at of pieces[0] ?? []) whole[at] = 1
   return {
-    x: x + (shape.x * cos - shape.y * sin) * scale,
-    y: y + (shape.x * sin + shape.y * cos) * scale,
-    ...{ long: shape.long * scale, wide: shape.wide * scale, angle, edge: shape.edge },
-    worth: clamp(solid),
+    left,
+    top,
+    width: across,
+    height: down,
+    scale: 1,
+    places: Float32Array.from(filledHoles(whole, across, down, whole.length)),
   }
+}
+
+/** Behind a nail is skin, before it mostly not; the closest finger helps, as far as its joints can be trusted. */
+function wayAt(picture: Pixels, { x, y }: Place, long: number, hands: readonly Hand[]): number {
+  const { width, height, data } = picture
+  let [right, down] = [0, 0]
+  for (const far of [1.5, 2.1, 2.7])
+    for (let turn = 0; turn < 32; turn++) {
+      const [u, v] = [Math.cos((turn * Math.PI) / 16), Math.sin((turn * Math.PI) / 16)]
+      const [column, row] = [Math.floor(x + u * long * far), Math.floor(y + v * long * far)]
+      const at = (row * width + column) * 4
+      if (column < 0 || row < 0 || column >= width || row >= height) continue
+      if (!isSkin(data[at]!, data[at + 1]!, data[at + 2]!)) continue
+      right -= u / 2
+      down -= v / 2
+    }
+  const fingers = hands.flatMap((hand) =>
+    ends.map(([from, to]) => {
+      const [joint, tip] = [hand.joints[from]!, hand.joints[to]!]
+      const finger = Math.hypot(tip.x - joint.x, tip.y - joint.y) || 1
+      return {
+        far: Math.hypot(tip.x - x, tip.y - y) / sizeOf(hand),
+        // Where a nail is larger than its hand can have it, the joints are wrong.
+        isSmall: long > 0.25 * sizeOf(hand),
+        right: (tip.x - joint.x) / finger,
+        down: (tip.y - joint.y) / finger,
+      }
+    }),
+  )
+  const [closest] = fingers.sort((one, other) => one.far - other.far)
+  if (!closest) return Math.atan2(right, -down)
+  const trust = closest.isSmall ? 0 : closest.far < 0.12 ? 10 : closest.far < 0.25 ? 4 : 0
+  return Math.atan2(right + trust * closest.right, -(down + trust * closest.down))
 }

@@ -30,6 +30,12 @@ export function medianAt({ width, height, data }: Pixels, places: readonly (read
   ) as unknown as Tone
 }
 
+/** Also in a photo without colours. */
+export function isSkinTone([red, green, blue]: Tone): boolean {
+  const isGrey = Math.max(red, green, blue) - Math.min(red, green, blue) < 0.02
+  return isGrey || (red - green > 0.035 * (red + green + blue) && green > blue * 0.85)
+}
+
 /** So many lengths of a nail around it show the hand, and somebody's body or face. */
 const [reach, near] = [36, 3]
 /** The share of it that has to be skin: around the nail, and of a photo that shows nothing but a hand. */
@@ -37,10 +43,7 @@ const [leastSkin, leastHand] = [0.2, 0.08]
 
 /** Shoes, badges and noses can be as smooth and round as a nail: there is no hand around them. */
 export async function isOnHand(picture: Pixels, nail: Nail): Promise<boolean> {
-  const [red, green, blue] = skinBehind(picture, nail)
-  const isGrey = Math.max(red, green, blue) - Math.min(red, green, blue) < 0.02
-  const isSkin = red - green > 0.035 * (red + green + blue) && green > blue * 0.85
-  if (!isSkin && !isGrey) return false
+  if (!isSkinTone(skinBehind(picture, nail))) return false
   const whole = Math.max(picture.width, picture.height)
   // Where the nail is that large, the hand fills the photo.
   const isClose = nail.long * reach > whole * 1.2
@@ -59,29 +62,20 @@ export async function isOnHand(picture: Pixels, nail: Nail): Promise<boolean> {
   return onBody > onFace && onBody > (isClose ? leastHand : leastSkin) * (until - from) ** 2
 }
 
-/** Below this the models, which learned from light hands, are less sure. */
-const darkSkin = 0.36
+/** Skin in good light. */
+const wellLit: Tone = [0.76, 0.6, 0.52]
 
-/** The picture as if its dark hands were light; null when they are. */
-export function lifted(picture: Pixels, hands: readonly Hand[], nails: readonly Nail[]): Pixels | null {
-  const palms = hands.map(({ joints }) =>
-    medianAt(
-      picture,
-      [0, 5, 9, 13, 17].map((joint) => [joints[joint]!.x, joints[joint]!.y] as const),
-    ),
-  )
-  const tones = [...palms, ...nails.map((nail) => skinBehind(picture, nail))]
-  if (!tones.length) return null
-  const usual = [0, 1, 2].map(
-    (channel) => tones.map((tone) => tone[channel]!).sort((a, b) => a - b)[tones.length >> 1]!,
-  )
-  if (0.3 * usual[0]! + 0.59 * usual[1]! + 0.11 * usual[2]! > darkSkin) return null
-  const curves = usual.map((value, channel) => {
-    const power = clamp(Math.log([0.68, 0.5, 0.42][channel]!) / Math.log(clamp(value, 0.03, 0.95)), 0.35, 1)
-    return Uint8ClampedArray.from({ length: 256 }, (_, at) => 255 * (at / 255) ** power)
+/** The picture as if its hands were in good light, whatever their skin; as it is when they are. */
+export function inGoodLight(picture: Pixels, hands: readonly Hand[]): Pixels {
+  const places = hands.flatMap(({ joints }) => joints.map(({ x, y }) => [x, y] as const))
+  if (!places.length) return picture
+  const tone = medianAt(picture, places)
+  const [red, green, blue] = tone
+  const isUsual = red > 0.5 && red / green > 1.1 && red / green < 1.7 && green / blue > 0.95 && green / blue < 1.5
+  if (isUsual) return picture
+  const curves = tone.map((value, channel) => {
+    const gain = clamp(wellLit[channel]! / Math.max(0.02, value), 0.6, 6)
+    return Uint8ClampedArray.from({ length: 256 }, (_, at) => at * gain)
   })
-  const data = picture.data.slice()
-  for (let at = 0; at < data.length; at += 4)
-    for (let channel = 0; channel < 3; channel++) data[at + channel] = curves[channel]![data[at + channel]!]!
-  return { ...picture, data }
+  return { ...picture, data: picture.data.map((value, at) => curves[at % 4]?.[value] ?? value) }
 }
