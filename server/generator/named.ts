@@ -1,5 +1,5 @@
 // Things that words name, such as "the drum" or "the car on the left": where they are in a photo.
-import { cutSubject, likeness, meanColour, smallCopy, subjectOf, wholly } from '@server/generator/found'
+import { cutSubject, likeness, meanColour, smallCopy, subjectOf } from '@server/generator/found'
 import { greeneryIn } from '@server/generator/looks/season'
 import { groupIn, isBody, likeNobody, nobodies, peopleOf, showsBodies } from '@server/generator/models/people'
 import { fitted, seenIn } from '@server/generator/models/photos'
@@ -8,17 +8,17 @@ import { visionModels } from '@server/generator/models/visionModels'
 import { paintIn } from '@server/generator/paint'
 import { repainted } from '@server/generator/people/cloth'
 import { blended } from '@server/generator/pixels/blend'
-import { type Colour, mapPlanes, type Picture, toPixels, type Values } from '@server/generator/pixels/picture'
+import { type Colour, mapPlanes, type Picture, toPixels, type Values, within } from '@server/generator/pixels/picture'
 import { blurred, merged, reducedValues } from '@server/generator/pixels/values'
-import { believed, takenAway } from '@server/generator/repair/inpaint'
-import { allOf } from '@server/generator/wholeThing'
+import { takenOut } from '@server/generator/takenOut'
 import { kindsOf, type ThingAsked } from '@server/generator/words/meaning/things'
 import { firstShape } from '@/engine/vision/subject/shape'
 import { bodiesSeen, overlappingParts } from '@/engine/vision/trained/bodiesSeen'
 import { stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
-import { likenessAlone, likenessAt, type NamedThing, thingsNamed } from '@/engine/vision/trained/namedThings'
+import { type NamedThing, obviousness, thingsNamed } from '@/engine/vision/trained/namedThings'
+import { likenessAlone, likenessAt } from '@/engine/vision/trained/naming'
 import { paintingsIn } from '@/engine/vision/trained/paintings'
-import { boxOf, mainPieces, piecesOf } from '@/engine/vision/trained/pieces'
+import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
 import { answerSizeOf } from '@/engine/vision/trained/tapModel'
 import { twinOf } from '@/engine/vision/trained/twins'
 import { sumOf } from '@/platform/numbers'
@@ -26,8 +26,8 @@ import { sumOf } from '@/platform/numbers'
 /** Which of several are meant. */
 type Which = Pick<ThingAsked, 'all' | 'side' | 'far'> & { colour?: Colour }
 
-/** Kinds of the naming network from dogs to cats, and from rabbits to mice. */
-const isWhiskered = (kind: number) => (kind > 150 && kind < 294) || (kind > 329 && kind < 339)
+/** Things are named in a copy of this size. */
+const namedSide = 1600
 
 /** Nobody stands before what is smaller, in shares of the photo. */
 const leastBehind = 0.12
@@ -36,6 +36,9 @@ const leastSomebody = 0.002
 const leastLying = 0.02
 const leastUpright = 1.3
 const leastBeside = 0.25
+/** Cups and plates, with what is in them. */
+const served = () => new Set('cup bowl plate'.split(' ').flatMap((name) => [...kindsOf(name)]))
+const surelyServed = 0.8
 /** The legs of a chair are thinner than twice this, in pixels of the answers. */
 const thinnest = 6
 /** From this share of somebody on, what stands out is no thing. */
@@ -76,18 +79,9 @@ export async function changedThings(picture: Picture, asked: ThingAsked, colour?
   const { width, height } = picture
   const thing = merged(...found.map((one) => one.thing))
   if (asked.deed === 'remove') {
-    // What is left of a thing that passed for somebody is none of them.
-    const left = found[0]!.people.map((value, at) => Math.max(0, value - thing[at]!))
-    const main = mainPieces(
-      Uint8Array.from(left, (value) => (value > 0.5 ? 1 : 0)),
-      width,
-      height,
-    )
-    const staying = left.map((value, at) => (main[at] ? value : 0))
-    const hasWhiskers = asked.names.some((name) => [...kindsOf(name)].some(isWhiskered))
-    const all = await allOf(picture, thing, hasWhiskers)
-    const hole = wholly(all, width, height).map((value, at) => (staying[at]! > 0.5 ? 0 : value))
-    return believed(await takenAway(picture, hole, staying.some((value) => value > 0.9) ? { staying } : {}))
+    const findAgain = async (after: Picture) =>
+      (await namedIn(after, asked.names[0]!, { all: false, far: false }))?.thing ?? null
+    return takenOut(picture, thing, found[0]!.people, asked.names, findAgain)
   }
   if (asked.deed === 'cut out') {
     // With its loose hair, when the photo is of it.
@@ -108,18 +102,20 @@ export async function changedThings(picture: Picture, asked: ThingAsked, colour?
 async function namedIn(picture: Picture, name: string, which: Which): Promise<Found | null> {
   const kinds = kindsOf(name)
   const small = await smallCopy(picture)
-  const pixels = toPixels(small)
-  const seen = await seenIn(small, pixels)
+  // What is small can only be named from close by.
+  const pixels = toPixels(await within(picture, namedSide))
+  const seen = await seenIn(small)
   const { width, height } = answerSizeOf(seen)
-  const shape = await firstShape(pixels, { sessions, size: 'large' })
+  const shape = await firstShape(toPixels(small), { sessions, size: 'large' })
   const standing = stretched(shape.data, shape.width, shape.height, width, height)
   const { people, known } = await everybodyIn(small, kinds, width, height)
   const isOfPeople = sumOf(standing.map((value, at) => value * people[at]!)) > mostlyPeople * sumOf(standing)
   const subject = isOfPeople ? new Float32Array(standing.length) : standing
   const { side } = which
+  const isOne = !which.all && !which.far && !which.colour
   const all = hung.test(name)
     ? await paintingsIn(pixels, seen, new Set(furniture.flatMap((one) => [...kindsOf(one)])), sessions)
-    : await thingsNamed(pixels, seen, subject, known, kinds, sessions, side !== undefined)
+    : await thingsNamed(pixels, seen, subject, known, kinds, sessions, side ? 'several' : isOne ? 'one' : 'all')
   const things = chosen(all, which, width, small)
   if (!things.length && all[0] && (side === 'left' || side === 'right')) {
     const twin = await twinOf(pixels, seen, all[0], side, sessions)
@@ -132,7 +128,11 @@ async function namedIn(picture: Picture, name: string, which: Which): Promise<Fo
   const free = thing.map((value, at) => (people[at]! > 0.5 ? 0 : value))
   const isBehind = sumOf(thing) > leastBehind * thing.length && sumOf(free) > sumOf(thing) / 2
   const fine = (mask: Values) => fitted(picture, mask, width, height)
-  return { thing: fine(isBehind ? free : thing), people: fine(people) }
+  const whole = isBehind ? free : thing
+  // Through glass one sees what is behind it, but it is there.
+  const deep = windowMeans(Float32Array.from(whole), width, height, 1).map((value) => (value > 0.95 ? 1 : 0))
+  const inside = stretched(deep, width, height, picture.width, picture.height)
+  return { thing: merged(fine(whole), inside), people: fine(people) }
 }
 
 /** Smaller things that stand out and touch it, such as antlers, go with a thing: alone they would float in the air. */
@@ -161,10 +161,8 @@ async function everybodyIn(
   height: number,
 ): Promise<{ people: Values; known: Values }> {
   const pixels = toPixels(picture)
-  const boxes = [wholeOf(pixels), ...overlappingParts(pixels)]
-  const bodies = await bodiesSeen(pixels, boxes, visionModels, width, height)
   const scale = picture.width / width
-  const people = new Float32Array(bodies.length)
+  const people = new Float32Array(width * height)
   const add = async (mask: Values, others: ReadonlySet<number>, faceless = false) => {
     const shown = Uint8Array.from(mask, (value) => (value > 0.5 ? 1 : 0))
     for (const piece of piecesOf(shown, width, height)) {
@@ -183,7 +181,9 @@ async function everybodyIn(
         faceless && isUpright
           ? await likenessAlone(pixels, alone, width, others, sessions)
           : await likenessAt(pixels, box, others, sessions)
-      if (like < likeNobody) for (const at of piece) people[at] = Math.max(people[at]!, mask[at]!)
+      // Foam and saucers have faces, too.
+      if (like > likeNobody || (await likenessAt(pixels, box, served(), sessions)) > surelyServed) continue
+      for (const at of piece) people[at] = Math.max(people[at]!, mask[at]!)
     }
   }
   const hasFaces = (await peopleOf(picture).faces()).length > 0
@@ -195,6 +195,8 @@ async function everybodyIn(
     await add(reducedValues(group, picture.width, picture.height, width, height), nobodies)
   }
   const known = people.slice()
+  const boxes = [wholeOf(pixels), ...overlappingParts(pixels)]
+  const bodies = await bodiesSeen(pixels, boxes, visionModels, width, height)
   const near = blurred(known, width, height, 1.5)
   const others = bodies.map((value, at) => (near[at]! > 0.1 ? 0 : value))
   await add(others, new Set([...kinds, ...nobodies]), true)
@@ -229,7 +231,8 @@ export function chosen(
     const row = things
       .filter(({ like }) => like > surely * things[0]!.like)
       .sort((one, other) => middleOf(one) - middleOf(other))
-    return [row[side === 'left' ? 0 : side === 'right' ? row.length - 1 : row.length >> 1]!]
+    const one = row[side === 'left' ? 0 : side === 'right' ? row.length - 1 : row.length >> 1]!
+    return isOpposite(one) ? [] : [one]
   }
   if (colour) {
     const away = ({ inside }: NamedThing) => {
@@ -241,7 +244,5 @@ export function chosen(
   }
   const bySize = [...things].sort((one, other) => other.area - one.area)
   if (far) return bySize.slice(1)
-  // The one that nobody could overlook.
-  const value = ({ like, area }: NamedThing) => like ** 2 * area ** 0.25
-  return [...things].sort((one, other) => value(other) - value(one)).slice(0, 1)
+  return [...things].sort((one, other) => obviousness(other) - obviousness(one)).slice(0, 1)
 }

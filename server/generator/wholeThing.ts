@@ -1,5 +1,7 @@
+import { type Feet, feetOf } from '@server/generator/feet'
 import { hueDistance, meanColour, middleOf, smallCopy } from '@server/generator/found'
 import { objectMasks } from '@server/generator/models/photos'
+import { restsBeside } from '@server/generator/people/rests'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import { partOf } from '@/engine/vision/trained/colourFit'
@@ -65,7 +67,7 @@ const [slender, leastLong, ofItsColour, mostBeside] = [10, 0.2, 0.22, 0.2]
 const unbranched = 0.6
 
 /** What is thin and leads away from a thing goes with it: the arm of a lamp, a strap, whiskers. */
-export function stemsOf(picture: Picture, thing: Values): Values {
+export function stemsOf(picture: Picture, thing: Values, ofAnyColour = false): Values {
   const { width, height } = picture
   const light = luminanceOf(picture)
   const extreme = (values: Values, of: (...values: number[]) => number) => {
@@ -104,7 +106,7 @@ export function stemsOf(picture: Picture, thing: Values): Values {
     const beside = thing.map((value, at) => (around[at]! < 0.95 ? value * start[at]! : 0))
     const [own, theirs] = [meanColour(picture, shape), meanColour(picture, beside)]
     const away = Math.max(...own.map((value, c) => Math.abs(value - theirs[c]!)))
-    if (away > ofItsColour || hueDistance(own, theirs) > ofItsColour) continue
+    if (!ofAnyColour && (away > ofItsColour || hueDistance(own, theirs) > ofItsColour)) continue
     for (const at of piece) stems[at] = 1
   }
   return blurred(stems, width, height, 1.5).map((value) => (value > 0.1 ? 1 : 0))
@@ -167,8 +169,20 @@ export function whiskersOf(picture: Picture, animal: Values): Values {
   return blurred(whiskers, width, height, 1.5).map((value) => (value > 0.08 ? 1 : 0))
 }
 
+/** What a thing may have beside its body. */
+interface Build {
+  whiskers?: boolean
+  stands?: Feet
+  /** Its middle may be hidden, and its other end show beside what hides it. */
+  isLong?: boolean
+}
+
 /** All of a thing that is to go: what was found of a glass may lack its foot, and of a spoon the handle. */
-export async function allOf(picture: Picture, found: Values, hasWhiskers = false): Promise<Values> {
+export async function allOf(
+  picture: Picture,
+  found: Values,
+  { whiskers, stands, isLong }: Build = {},
+): Promise<Values> {
   const small = await smallCopy(picture)
   const { width, height } = small
   const known = reducedValues(found, picture.width, picture.height, width, height)
@@ -198,9 +212,12 @@ export async function allOf(picture: Picture, found: Values, hasWhiskers = false
       break
     }
   }
-  const stems = hasWhiskers ? whiskersOf(small, whole) : stemsOf(small, whole)
+  const feet = stands && (await feetOf(small, whole, stands))
+  const { rests } = await restsBeside(small, whole)
+  for (let at = 0; at < whole.length; at++) whole[at] = Math.max(whole[at]!, rests?.[at] ?? 0, feet?.[at] ?? 0)
+  const stems = whiskers ? whiskersOf(small, whole) : stemsOf(small, whole, stands === 'pole')
   for (let at = 0; at < whole.length; at++) whole[at] = Math.max(whole[at]!, stems[at]!)
-  const end = await otherEnd(small, whole)
+  const end = isLong ? await otherEnd(small, whole) : null
   if (end) for (let at = 0; at < whole.length; at++) whole[at] = Math.max(whole[at]!, end[at]!)
   const all = stretchedValues(whole, width, height, picture.width, picture.height)
   return found.map((value, at) => Math.max(value, all[at]!))

@@ -2,7 +2,7 @@ import { straightnessOf } from '@server/generator/faces/appearance'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { sessions } from '@server/generator/models/sessions'
 import { toPixels, type Values } from '@server/generator/pixels/picture'
-import { likenessAlone } from '@/engine/vision/trained/namedThings'
+import { likenessAlone } from '@/engine/vision/trained/naming'
 
 /** Hats and caps among the kinds of the naming network. */
 const hats: ReadonlySet<number> = new Set([433, 439, 452, 515, 667, 793, 808])

@@ -2,7 +2,7 @@ import type { Appearance } from '@server/generator/faces/appearance'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { sessions } from '@server/generator/models/sessions'
 import { toPixels } from '@server/generator/pixels/picture'
-import { kindsSeen } from '@/engine/vision/trained/namedThings'
+import { kindsSeen } from '@/engine/vision/trained/naming'
 import { sumOf } from '@/platform/numbers'
 
 /** Kinds of the naming network that a figure can wear. */

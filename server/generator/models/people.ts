@@ -2,20 +2,25 @@ import { seenIn } from '@server/generator/models/photos'
 import { sessions } from '@server/generator/models/sessions'
 import { bodyModels, visionModels } from '@server/generator/models/visionModels'
 import { fromMask, type Picture, toMask, toPixels, type Values } from '@server/generator/pixels/picture'
-import { merged } from '@server/generator/pixels/values'
+import { merged, reducedValues } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { findFarPeople } from '@server/generator/video/farPeople'
 import { findPeopleByBody, followBody } from '@/engine/film/faces/bodyLooks'
+import { thingsAlone } from '@/engine/vision/fill/alone'
 import { type People, peopleIn } from '@/engine/vision/people'
 import { hairOf } from '@/engine/vision/person'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
+import { reduced } from '@/engine/vision/sampling'
 import type { Box } from '@/engine/vision/seen'
 import { bodiesAt, bodiesWithoutFaces } from '@/engine/vision/trained/bodiesAt'
 import { partOf } from '@/engine/vision/trained/colourFit'
-import { likenessAt } from '@/engine/vision/trained/namedThings'
+import { shapesCloseBy } from '@/engine/vision/trained/glances'
+import { likenessAt } from '@/engine/vision/trained/naming'
 import { type Head, peopleApart } from '@/engine/vision/trained/people'
 import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
+import { boxAround, type Shape } from '@/engine/vision/trained/shapes'
 import { sideBySide } from '@/engine/vision/trained/sideBySide'
+import { answerSizeOf, edgesOf } from '@/engine/vision/trained/tapModel'
 import type { Pixels } from '@/platform/codec'
 import { sumOf } from '@/platform/numbers'
 
@@ -150,8 +155,64 @@ export async function peopleFromBehind(picture: Picture): Promise<Somebody[]> {
       found.push({ mask: fromMask(one), head: heads[index]?.box ?? usual, faceless: true })
     }
   }
-  const all = found.length ? found : await peopleFarAway(pixels)
+  const bodies = joinedPeople(found, picture.width)
+  // Of two who stand close together the tap model may see both as one.
+  const together = bodies.length === 1 ? [await completed(bodies[0]!, pixels)] : bodies
+  const far = together.length ? together : await peopleFarAway(pixels)
+  const all = far.length ? far : await personAlone(pixels)
   return all.sort((one, other) => middleOf(one) - middleOf(other))
+}
+
+/** Two bodies are one, seen in parts, when one is above the other and they have so much of the narrower one's width in common. */
+const samePlace = 0.5
+
+/** Arms that are held up and the body below them may have been found apart. */
+export function joinedPeople(people: readonly Somebody[], width: number): Somebody[] {
+  const all: Somebody[] = []
+  for (const one of people) {
+    const box = boxOfMask(one, width)
+    const other = all.findIndex((known) => {
+      const theirs = boxOfMask(known, width)
+      const across = Math.min(box.x + box.width, theirs.x + theirs.width) - Math.max(box.x, theirs.x)
+      const down = Math.min(box.y + box.height, theirs.y + theirs.height) - Math.max(box.y, theirs.y)
+      return down > 0 && across > samePlace * Math.min(box.width, theirs.width)
+    })
+    if (other < 0) all.push(one)
+    else {
+      const known = all[other]!
+      const head = known.head.y < one.head.y ? known.head : one.head
+      all[other] = { ...known, head, mask: merged(known.mask, one.mask) }
+    }
+  }
+  return all
+}
+
+/** A reading is all of somebody when it holds so much of what was found, and is no more times as large. */
+const [holdsThem, mostOfThem, surelyThem] = [0.8, 1.6, 0.85]
+
+/** With what the tap model sees of somebody from close by: the arms and the head belong to the body. */
+async function completed(one: Somebody, picture: Pixels): Promise<Somebody> {
+  const { x, y, width: wide, height: high } = boxOfMask(one, picture.width)
+  const side = 1.4 * Math.max(wide, high)
+  const around = { x: x + (wide - side) / 2, y: y + (high - side) / 2, width: side, height: side }
+  const { width, height } = answerSizeOf(picture)
+  const own = reducedValues(one.mask, picture.width, picture.height, width, height)
+  const size = sumOf(own)
+  const whole = (await shapesCloseBy(picture, around, width, height, sessions))
+    .filter(({ area, worth, inside }) => {
+      const both = own.reduce((sum, value, at) => sum + value * inside[at]!, 0)
+      return worth > surelyThem && area < mostOfThem * size && both > holdsThem * size
+    })
+    .sort((a, b) => b.worth - a.worth)[0]
+  if (!whole) return one
+  const mask = fromMask(edgesOf(picture)(Float32Array.from(whole.inside), width, height))
+  return { ...one, mask: merged(one.mask, mask) }
+}
+
+function boxOfMask({ mask }: Somebody, width: number): Box {
+  const places: number[] = []
+  for (let at = 0; at < mask.length; at++) if (mask[at]! > 0.5) places.push(at)
+  return boxOf(places, width)
 }
 
 /** Who is too small for any other look, such as a hiker on a slope. */
@@ -167,6 +228,38 @@ async function peopleFarAway(picture: Pixels): Promise<Somebody[]> {
       const box = boxOf(piece, width)
       return { mask: alone, head: { ...box, height: box.height * usualHead }, faceless: true }
     })
+}
+
+/** Somebody alone before snow or sky is looked for in a copy of this size, and is as surely one thing, so much higher than wide. */
+const [aloneSide, surelyAlone, upright] = [512, 0.9, 1.6]
+const mostAlone = 6
+
+/** Who stands alone before calm ground and is too small for all other looks. */
+async function personAlone(picture: Pixels): Promise<Somebody[]> {
+  const { width, height, data } = reduced(picture, aloneSide)
+  const known = new Uint8Array(width * height).fill(1)
+  const colours = Float32Array.from({ length: known.length * 3 }, (_, at) => data[Math.floor(at / 3) * 4 + (at % 3)]!)
+  const scene = { width, height, colours, known, wanted: new Uint8Array(known.length) }
+  const size = answerSizeOf(picture)
+  const scale = picture.width / size.width
+  let best: { shape: Shape; box: Box } | undefined
+  for (const piece of thingsAlone(scene).slice(0, mostAlone)) {
+    const box = boxOf(piece, width)
+    const side = (1.5 * Math.max(box.width, box.height) * picture.width) / width
+    const middle = (from: number, length: number) => ((from + length / 2) * picture.width) / width - side / 2
+    const around = { x: middle(box.x, box.width), y: middle(box.y, box.height), width: side, height: side }
+    for (const shape of await shapesCloseBy(picture, around, size.width, size.height, sessions)) {
+      const own = boxAround(shape.inside, size.width)
+      if (shape.worth < Math.max(surelyAlone, best?.shape.worth ?? 0) || own.height < upright * own.width) continue
+      const place = { x: own.x * scale, y: own.y * scale, width: own.width * scale, height: own.height * scale }
+      if ((await likenessAt(picture, place, nobodies, sessions)) > likeNobody || !(await isBody(picture, place)))
+        continue
+      best = { shape, box: place }
+    }
+  }
+  if (!best) return []
+  const mask = edgesOf(picture)(Float32Array.from(best.shape.inside), size.width, size.height)
+  return [{ mask: fromMask(mask), head: { ...best.box, height: best.box.height * usualHead }, faceless: true }]
 }
 
 /** People who stand close together are told apart by their hair. */

@@ -2,7 +2,7 @@ import { sessions } from '@server/generator/models/sessions'
 import { type Picture, toPixels, type Values, within } from '@server/generator/pixels/picture'
 import { reducedValues } from '@server/generator/pixels/values'
 import { kindsOf } from '@server/generator/words/meaning/things'
-import { likenessAlone } from '@/engine/vision/trained/namedThings'
+import { likenessAlone } from '@/engine/vision/trained/naming'
 
 /** What stands outdoors, and what in rooms. */
 const outside = `barn, birdhouse, boathouse, breakwater, castle, church, chain link fence, cliff dwelling, construction crane, dam,

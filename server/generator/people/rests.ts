@@ -32,16 +32,35 @@ export async function withRests(
   isGoing: boolean[],
   ownArms: Values,
 ): Promise<Rested> {
+  const leaving = merged(...people.filter((_, index) => isGoing[index]).map(({ mask }) => mask))
+  const { rests: all, isCut } = await restsBeside(picture, leaving, ownArms)
+  if (!all) return { people, isCut }
+  const first = isGoing.indexOf(true)
+  const rested = people.map((one, index) => ({
+    ...one,
+    mask: isGoing[index]
+      ? index === first
+        ? merged(one.mask, all)
+        : one.mask
+      : one.mask.map((value, at) => Math.min(value, 1 - all[at]!)),
+  }))
+  return { people: rested, isCut }
+}
+
+/**
+ * What was left of somebody or something beside its outline, as taps there tell: the foot of a bird, the leg of a chair.
+ * `staying` surely belongs to others.
+ */
+export async function restsBeside(
+  picture: Picture,
+  leaving: Values,
+  staying?: Values,
+): Promise<{ rests: Values | null; isCut: boolean }> {
   const { width, height, ask } = await probeOf(picture)
   const scale = picture.width / width
-  const going = reducedValues(
-    merged(...people.filter((_, index) => isGoing[index]).map(({ mask }) => mask)),
-    picture.width,
-    picture.height,
-    width,
-    height,
-  )
-  const free = reducedValues(ownArms, picture.width, picture.height, width, height).map((value) => 1 - value)
+  const small = (mask: Values) => reducedValues(mask, picture.width, picture.height, width, height)
+  const going = small(leaving)
+  const free = staying ? small(staying).map((value) => 1 - value) : new Float32Array(going.length).fill(1)
   const size = sumOf(going)
   const rests = new Float32Array(going.length)
   let isCut = false
@@ -63,18 +82,7 @@ export async function withRests(
       for (let place = 0; place < rests.length; place++) rests[place] = Math.max(rests[place]!, reading[place]!)
     }
   }
-  if (!sumOf(rests)) return { people, isCut }
-  const all = fitted(picture, rests, width, height)
-  const first = isGoing.indexOf(true)
-  const rested = people.map((one, index) => ({
-    ...one,
-    mask: isGoing[index]
-      ? index === first
-        ? merged(one.mask, all)
-        : one.mask
-      : one.mask.map((value, at) => Math.min(value, 1 - all[at]!)),
-  }))
-  return { people: rested, isCut }
+  return { rests: sumOf(rests) ? fitted(picture, rests, width, height) : null, isCut }
 }
 
 /** Places just outside of a shape, as far from each other as there is room for. */

@@ -5,7 +5,7 @@ import { sessions } from '@server/generator/models/sessions'
 import { visionModels } from '@server/generator/models/visionModels'
 import { fromMask, type Picture, toMask, toPixels, type Values, within } from '@server/generator/pixels/picture'
 import { blurred, reducedValues, stretchedValues } from '@server/generator/pixels/values'
-import { believed, takenAway } from '@server/generator/repair/inpaint'
+import { believed, notBehind, takenAway } from '@server/generator/repair/inpaint'
 import { meantBy } from '@/engine/vision/trained/roughMarks'
 
 /** Whoever marked a place wants the best that can be made of it: only what is nothing but a guess is refused. */
@@ -26,8 +26,9 @@ export async function withoutMarked(picture: Picture, mask: Values, signal?: Abo
   const whole = (values: Uint8ClampedArray) =>
     stretchedValues(fromMask(values), width, height, picture.width, picture.height)
   const staying = meant.staying ? whole(meant.staying) : undefined
-  const avoid = staying ?? (await peopleAround(picture, mask))
-  return believed(await takenAway(picture, whole(meant.mask), { staying, avoid, signal }), nonsense)
+  const thing = whole(meant.mask)
+  const avoid = staying ? notBehind(staying, thing, picture.width, picture.height) : await peopleAround(picture, mask)
+  return believed(await takenAway(picture, thing, { staying, avoid, signal }), nonsense)
 }
 
 /** Whom to leave out when a hole is filled: nobody when it lies in a person or partly on one, else everybody. */

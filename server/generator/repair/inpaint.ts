@@ -1,9 +1,12 @@
 import { sessions } from '@server/generator/models/sessions'
 import { copyOf, type Picture, planesOf, toMask, toPixels, type Values } from '@server/generator/pixels/picture'
+import { blurred } from '@server/generator/pixels/values'
 import { GenerationError } from '@server/jobs/generator'
 import { filled, filledBody } from '@/engine/vision/fill/fill'
 import { holeOf } from '@/engine/vision/fill/hole'
+import { piecesOf } from '@/engine/vision/trained/pieces'
 import type { Pixels } from '@/platform/codec'
+import { sumOf } from '@/platform/numbers'
 
 /** What counts as marked: soft masks end in values that mean nothing. */
 const leastMark = 0.02
@@ -16,6 +19,40 @@ interface Wishes {
   signal?: AbortSignal
   /** What lies half behind somebody is found sooner. */
   isAside?: boolean
+}
+
+/** Of a piece of somebody so many columns, in shares of those that it has in common with a thing, end above the thing's own end. */
+const mostlyBehind = 0.5
+/** Who is seen on so much of what is right around a thing is behind it, wherever they end. */
+const allAround = 0.4
+
+/**
+ * Of the people in a photo those who stand before a thing or beside it. Behind it their clothes have to go on when it is taken
+ * away: what stands nearer ends lower in a photo.
+ */
+export function notBehind(people: Values, thing: Values, width: number, height: number): Values {
+  const endOf = (mask: Values, x: number) => {
+    let y = height - 1
+    while (y >= 0 && mask[y * width + x]! < 0.5) y--
+    return y
+  }
+  const ends = Int32Array.from({ length: width }, (_, x) => endOf(thing, x))
+  const near = blurred(thing, width, height, Math.max(2, Math.sqrt(sumOf(thing)) / 20))
+  const isBeside = (at: number) => thing[at]! < 0.5 && near[at]! > 0.05
+  const beside = thing.reduce((sum, _, at) => sum + (isBeside(at) ? 1 : 0), 0)
+  const others = people.slice()
+  const shown = Uint8Array.from(people, (value) => (value > 0.5 ? 1 : 0))
+  for (const piece of piecesOf(shown, width, height)) {
+    const lowest = new Map<number, number>()
+    for (const at of piece) {
+      const [x, y] = [at % width, Math.floor(at / width)]
+      if (ends[x]! >= 0) lowest.set(x, Math.max(lowest.get(x) ?? 0, y))
+    }
+    const behind = [...lowest].filter(([x, y]) => y < ends[x]!).length
+    const isAround = piece.filter(isBeside).length > allAround * beside
+    if (isAround || behind > mostlyBehind * lowest.size) for (const at of piece) others[at] = 0
+  }
+  return others
 }
 
 /** From such a doubt on nobody would take the result for a photo. */
@@ -51,7 +88,7 @@ export const without = async (picture: Picture, mask: Values, wishes: Wishes = {
 export function takenAway(picture: Picture, mask: Values, wishes: Wishes = {}): Promise<Filling> {
   const marked = { width: picture.width, height: picture.height, values: mask }
   const staying = wishes.staying && toMask(wishes.staying)
-  return filledHole(picture, holeOf(toPixels(picture), marked, { shadow: true, staying }), wishes)
+  return filledHole(picture, holeOf(toPixels(picture), marked, { shadow: true, staying }), wishes, true)
 }
 
 /** The filled picture, where one can believe it. */
@@ -64,11 +101,13 @@ async function filledHole(
   picture: Picture,
   hole: Uint8ClampedArray,
   { staying, avoid = staying, signal, isAside }: Wishes,
+  looksAgain = false,
 ): Promise<Filling> {
   const { doubt, ...filling } = await filled(toPixels(picture), hole, sessions, {
     hidden: avoid && toMask(avoid),
     breathe: async () => signal?.throwIfAborted(),
     isAside,
+    looksAgain,
   })
   return { picture: laidIn(picture, hole, filling), doubt }
 }

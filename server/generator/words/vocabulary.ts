@@ -222,7 +222,7 @@ export const parts: Words<Part> = {
   clothes:
     'clothes clothing outfit dress gown skirt shirt t-shirt tshirt tee polo jersey blouse top sweater pullover jumper cardigan jacket coat hoodie suit blazer',
   people:
-    'person people man woman girl boy guy lady child kid stranger friend crowd everybody everyone passer-by passerby pedestrian tourist hiker walker cyclist surfer skater',
+    'person people man woman girl boy guy lady child kid stranger friend crowd everybody everyone passer-by passerby pedestrian tourist hiker walker cyclist surfer skater photographer runner jogger climber swimmer skier snowboarder waiter waitress bystander',
   /** What a photo without people can be of. */
   thing:
     'car taxi bus van truck lorry motorcycle motorbike scooter bicycle bike boat ship sofa couch chair armchair bottle cup mug drink cocktail vase bag shoe flower cake ball book',

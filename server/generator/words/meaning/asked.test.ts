@@ -27,6 +27,8 @@ it.each([
   ['take the pictures off the wall', 'remove all painting'],
   ['entferne das Bild an der Wand', 'remove the painting'],
   ['remove the cocktail glass', 'remove the glass'],
+  ['entferne den Radfahrer', 'remove the cyclist'],
+  ['remove the photographer', 'remove the photographer'],
   ['togli la bottiglia dal tavolo', 'remove the bottle'],
   ['make me look like my own grandma', 'make me older'],
   ['tolgi gli occhiali', undefined],

@@ -5,6 +5,7 @@ import { withLines } from '@/engine/vision/fill/lines'
 import { type Scene, type Seen, type Shown, seenSide } from '@/engine/vision/fill/material'
 import { plainGround } from '@/engine/vision/fill/plain'
 import { shifted } from '@/engine/vision/fill/shifts'
+import { strangersIn } from '@/engine/vision/fill/strangers'
 import { likelierThought, thoughtOver } from '@/engine/vision/fill/thoughts'
 import { type Cells, cellsOf, closeView, type View, viewsOf } from '@/engine/vision/fill/views'
 import { reducedMask, softMeans, stretchedRows } from '@/engine/vision/trained/colourFit'
@@ -37,6 +38,10 @@ const inRooms = 0.6
 const hiddenRim = 5
 /** What ends in the air is seen at once: doubts about cuts as long as the hole is wide, and the most of them. */
 const [visibly, mostSevered] = [8, 2]
+/** Pieces of the photo that show more things of their own, in shares of the hole, give way to what was painted. */
+const mostStrangers = 0.12
+/** What was looked at and shows none of them is less of a guess. */
+const lookedAt = 0.8
 /** How much of a guess a thought is that nobody doubted. */
 const usualDoubt = 0.3
 
@@ -47,6 +52,8 @@ export interface FillWishes {
   breathe?: () => Promise<void>
   /** What lies half behind somebody needs no second thought. */
   isAside?: boolean
+  /** Whether what was made is looked at, and made in another way where it shows things that were never there. */
+  looksAgain?: boolean
 }
 
 export interface Filled extends Pixels {
@@ -62,7 +69,7 @@ export async function filled(
   picture: Pixels,
   hole: Uint8ClampedArray,
   sessions: Sessions,
-  { hidden, breathe = async () => {}, isAside }: FillWishes = {},
+  { hidden, breathe = async () => {}, isAside, looksAgain }: FillWishes = {},
 ): Promise<Filled> {
   const result: Filled = { ...picture, data: new Uint8ClampedArray(picture.data), doubt: 0 }
   const cells = cellsOf(hole, picture.width, picture.height)
@@ -90,7 +97,7 @@ export async function filled(
     const { colours, doubt } = isSure ? { colours: await ask(seen), doubt: 0 } : await thoughtOver(seen, ask)
     const share = (sumOf(seen.wanted) / count) * ((view.width * view.height) / hole.length)
     const hasLines = isBuilt(bare)
-    result.doubt = Math.max(result.doubt, doubt * (hasLines ? 1 : inNature) * (share / usualShare) ** 0.3)
+    let unsure = doubt * (hasLines ? 1 : inNature) * (share / usualShare) ** 0.3
     const painted = detailed(scene, bare, colours)
     const isDone = isSmall && isSharp && !isDrawn(seen.colours, seen.known)
     let made = painted
@@ -98,8 +105,19 @@ export async function filled(
       const guess = (isSure ? usualDoubt : doubt) * (hasLines ? inRooms : 1)
       const laid = await shifted(withPainting(scene, painted), guess, breathe)
       made = laid.colours
-      if (!isSure) result.doubt = Math.max(result.doubt, Math.min(mostSevered, laid.severed * visibly))
+      let severed = Math.min(mostSevered, laid.severed * visibly)
+      if (looksAgain && !isSmall) {
+        let strangers = await strangersIn(withPainting(scene, made), sessions, laid.seams)
+        if (strangers > mostStrangers || severed > 1) {
+          const inPainting = await strangersIn(withPainting(scene, painted), sessions)
+          if (inPainting < (severed > 1 ? mostStrangers : strangers / 2))
+            [made, severed, strangers] = [painted, 0, inPainting]
+        }
+        unsure *= strangers < mostStrangers / 2 ? lookedAt : 1
+      }
+      if (!isSure) result.doubt = Math.max(result.doubt, severed)
     }
+    result.doubt = Math.max(result.doubt, unsure)
     layBack(result, hole, open, cells, view, plain ? plain.under(made) : made)
   }
   return result

@@ -11,6 +11,8 @@ const waves = 1
 const [above, below] = [0.15, 0.2]
 /** A reflection looks so much like the thing and what is beside it, upside down. */
 const leastLikeness = 0.65
+/** On bright water it looks less so, but still differs from the water beside it by so much, from 0 to 1, in most of its rows. */
+const [faintLikeness, outstanding, mostRows] = [0.5, 0.05, 0.7]
 /** Of one that runs out of the picture so much has to be seen. */
 const leastSeen = 0.12
 
@@ -55,7 +57,7 @@ function waterUnder(
   const places: number[] = []
   for (let at = 0; at < near.length; at++) if (near[at]! > 0 && (part[at] || !thing[at])) places.push(at)
 
-  let best = { likeness: leastLikeness, water: 0 }
+  let best = { likeness: faintLikeness, water: 0 }
   for (let water = Math.round(2 * (bottom - above * tall)); water <= 2 * (bottom + below * tall); water++) {
     const pairs: number[] = []
     let seen = 0
@@ -70,7 +72,37 @@ function waterUnder(
     const likeness = likenessOf(pairs, planes)
     if (likeness > best.likeness) best = { likeness, water }
   }
-  return best.water
+  const isSeen = best.likeness > leastLikeness || standsOut(piece, best.water, planes, across, down, room)
+  return isSeen ? best.water : 0
+}
+
+/** Whether a mirrored shape differs from what is left and right of it, as the shape itself does. */
+function standsOut(
+  piece: readonly number[],
+  water: number,
+  planes: readonly Float32Array[],
+  across: number,
+  down: number,
+  room: number,
+): boolean {
+  const rows = new Map<number, number[]>()
+  for (const at of piece) rows.set(Math.floor(at / across), [...(rows.get(Math.floor(at / across)) ?? []), at % across])
+  const light = (x: number, y: number) => planes.reduce((sum, plane) => sum + plane[y * across + x]!, 0) / planes.length
+  const differs = (columns: readonly number[], y: number) => {
+    const [left, right] = [Math.min(...columns) - room, Math.max(...columns) + room]
+    const beside = [left, right].filter((x) => x >= 0 && x < across).map((x) => light(x, y))
+    const own = columns.reduce((sum, x) => sum + light(x, y), 0) / columns.length
+    return own - beside.reduce((sum, value) => sum + value, 0) / beside.length
+  }
+  let [seen, alike] = [0, 0]
+  for (const [y, columns] of rows) {
+    const mirrored = water - y
+    if (mirrored < 0 || mirrored >= down || 2 * y >= water) continue
+    seen++
+    const [own, theirs] = [differs(columns, y), differs(columns, mirrored)]
+    if (own * theirs > 0 && Math.abs(theirs) > outstanding) alike++
+  }
+  return alike > mostRows * seen
 }
 
 /** How much the first and the second place of all pairs vary alike, from -1 to 1. */

@@ -50,6 +50,8 @@ interface Shifted {
   colours: Float32Array
   /** How long the cuts are that show, in shares of the hole's size: a trunk ends in the air. */
   severed: number
+  /** 1 where two pieces meet. */
+  seams: Uint8Array
 }
 
 /** Red, green, blue, and how light changes to the right and down. */
@@ -75,7 +77,11 @@ export async function shifted(scene: Scene, doubt: number, breathe: () => Promis
     ;({ pieces, offsets } = finer(level, before, pieces, offsets))
     before = level
   }
-  return { colours: evenedOut(scene, pieces, offsets), severed: chosen.severed }
+  const seams = pieces.map((piece, at) => {
+    const isSeam = (next: number) => pieces[next]! >= 0 && pieces[next] !== piece
+    return piece >= 0 && (isSeam(at + 1) || isSeam(at + scene.width)) ? 1 : 0
+  })
+  return { colours: evenedOut(scene, pieces, offsets), severed: chosen.severed, seams: Uint8Array.from(seams) }
 }
 
 /** What may be copied from, when some of what was copied stands alone in the photo: nobody wants a second street lamp. */

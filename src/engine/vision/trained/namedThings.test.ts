@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { thingsNamed } from '@/engine/vision/trained/namedThings'
 import type { Numbers, Sessions } from '@/engine/vision/trained/session'
+import { seen } from '@/engine/vision/trained/tapModel'
 
 const side = 256
 type Place = readonly [left: number, top: number, right: number, bottom: number]
@@ -21,16 +22,24 @@ for (let at = 0; at < side * side; at++) {
 }
 const picture = { width: side, height: side, data }
 const nowhere = new Float32Array(side * side)
-const seen = { width: side, height: side, features: new Float32Array() }
 
+/** The tap model takes all that has the colour under the tap for one thing. */
 const sessions: Sessions = async (name) => async (inputs: Record<string, Numbers>) => {
+  if (name === 'sam-encoder') {
+    const { data } = inputs.input!
+    const colourAt = (at: number) => {
+      const place = Math.floor(at / side) * 4 * 4 * side + (at % side) * 4
+      const [red, blue] = [data[place]!, data[place + 2 * (4 * side) ** 2]!]
+      return red > 1.5 && blue < 0 ? 1 : blue > 1.5 && red < 0 ? 2 : 0
+    }
+    return [Float32Array.from({ length: side * side }, (_, at) => colourAt(at))]
+  }
   if (name === 'sam-decoder') {
-    const [x, y] = Array.from(inputs.point_coords!.data, (value) => value / 4) as [number, number]
-    const place = [cup!, plate!, other!].find((one) => isIn(one, x, y))
-    const mask = Float32Array.from({ length: side * side }, (_, at) =>
-      place && isIn(place, at % side, Math.floor(at / side)) ? 10 : -10,
-    )
-    return [Float32Array.from([...mask, ...mask]), Float32Array.of(1, place ? 1 : 0)]
+    const colours = inputs.image_embeddings!.data
+    const [x, y] = Array.from(inputs.point_coords!.data, (value) => Math.floor(value / 4)) as [number, number]
+    const colour = colours[y * side + x]
+    const mask = colours.map((one) => (colour && one === colour ? 10 : -10))
+    return [Float32Array.from([...mask, ...mask]), Float32Array.of(1, colour ? 1 : 0)]
   }
   const [count = 0] = inputs.picture!.shape
   const each = inputs.picture!.data.length / count
@@ -45,7 +54,7 @@ const sessions: Sessions = async (name) => async (inputs: Record<string, Numbers
 }
 
 test('every thing of a kind is found, and no other thing', async () => {
-  const found = await thingsNamed(picture, seen, nowhere, nowhere, new Set([0]), sessions)
+  const found = await thingsNamed(picture, await seen(picture, sessions), nowhere, nowhere, new Set([0]), sessions)
   const covers = (place: Place) =>
     found.filter(({ inside }) => inside[((place[1] + place[3]) >> 1) * side + ((place[0] + place[2]) >> 1)]).length
   expect([found.length, covers(cup!), covers(plate!), covers(other!)]).toEqual([2, 1, 0, 1])
@@ -55,5 +64,7 @@ test('what stands out counts for the thing only when it is nothing else', async 
   const standing = Float32Array.from({ length: side * side }, (_, at) =>
     isIn(plate!, at % side, Math.floor(at / side)) ? 1 : 0,
   )
-  expect(await thingsNamed(picture, seen, standing, nowhere, new Set([7]), sessions)).toEqual([])
+  expect(await thingsNamed(picture, await seen(picture, sessions), standing, nowhere, new Set([7]), sessions)).toEqual(
+    [],
+  )
 })

@@ -1,13 +1,8 @@
-import {
-  boxAround,
-  everywhere,
-  likenessAt,
-  type NamedThing,
-  type Shape,
-  shapesIn,
-  shared,
-} from '@/engine/vision/trained/namedThings'
+import type { Box } from '@/engine/vision/seen'
+import type { NamedThing } from '@/engine/vision/trained/namedThings'
+import { likenessAt } from '@/engine/vision/trained/naming'
 import type { Sessions } from '@/engine/vision/trained/session'
+import { boxAround, everywhere, type Shape, shapesIn, shared } from '@/engine/vision/trained/shapes'
 import { answerSizeOf, type SeenPicture } from '@/engine/vision/trained/tapModel'
 import type { Pixels } from '@/platform/codec'
 
@@ -20,6 +15,7 @@ const furnished = 0.3
 const mostInside = 0.8
 /** With its frame and a white border it is at most so many times larger, and nearly as square. */
 const [mostFrame, mostlySquare] = [2.6, 0.8]
+const mostUneven = 0.15
 
 /**
  * Pictures on a wall, the largest first. They show anything, so their form tells them from what else hangs or stands there;
@@ -50,19 +46,30 @@ export async function paintingsIn(
         shape.area > painting.area &&
         shape.area < mostFrame * painting.area &&
         shared(shape, painting) > 0.95 &&
+        isAround(boxAround(shape.inside, width), boxAround(painting.inside, width)) &&
         squarenessOf(shape, width) > mostlySquare,
     )
     return frame ? { ...painting, ...frame } : painting
   })
 }
 
-/** Whether it has four corners, straight sides, and ends within the picture. */
+/** Whether it has four corners, straight sides, and ends within the picture, except above. */
 export function isFramed(shape: Shape, width: number, height: number): boolean {
   const { inside, area } = shape
   if (area < smallest * inside.length || area > largest * inside.length) return false
   const box = boxAround(inside, width)
-  if (!box.x || !box.y || box.x + box.width >= width || box.y + box.height >= height) return false
+  if (!box.x || box.x + box.width >= width || box.y + box.height >= height) return false
   return squarenessOf(shape, width) > square
+}
+
+/** A frame is as wide on the left as on the right, and above as below. */
+function isAround(outer: Box, inner: Box): boolean {
+  const isEven = (before: number, after: number, size: number) => Math.abs(before - after) < mostUneven * size
+  const [left, top] = [inner.x - outer.x, inner.y - outer.y]
+  return (
+    isEven(left, outer.width - inner.width - left, inner.width) &&
+    isEven(top, outer.height - inner.height - top, inner.height)
+  )
 }
 
 /** How much of a shape and of what its four corners span is the same. */

@@ -1,18 +1,17 @@
 import { windowMeans } from '@/engine/vision/trained/colourFit'
+import { mostShared, type NamedThing } from '@/engine/vision/trained/namedThings'
+import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
+import type { Sessions } from '@/engine/vision/trained/session'
 import {
   boxAround,
   everywhere,
   isSame,
   joined,
-  mostShared,
-  type NamedThing,
   type Place,
   type Shape,
   shapesIn,
   shared,
-} from '@/engine/vision/trained/namedThings'
-import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
-import type { Sessions } from '@/engine/vision/trained/session'
+} from '@/engine/vision/trained/shapes'
 import { answerSizeOf, type SeenPicture } from '@/engine/vision/trained/tapModel'
 import type { Pixels } from '@/platform/codec'
 import { clamp, sumOf } from '@/platform/numbers'
