@@ -260,9 +260,9 @@ const looks: { readonly [area in Exclude<MakeUpArea, 'sets'>]: readonly Look[] }
   ],
   eyeShadow: [
     eyeShadow('#b8836a', { height: 1.2, strength: 0.65 }),
-    eyeShadow('#c58a84', { outer: '#8f5458', middle: '#eecabb', shine: 1.15, strength: 0.6 }),
+    eyeShadow('#c26f7c', { outer: '#86404f', middle: '#f0bfb8', shine: 1.15, strength: 0.72 }),
     eyeShadow('#b86e3e', { outer: '#7a4028', middle: '#e2a26c', shine: 1.2, strength: 0.64 }),
-    eyeShadow('#52392e', { height: 1.4, outer: '#2a1a14', under: true, strength: 0.72 }),
+    eyeShadow('#4a342b', { height: 1.45, outer: '#150c0a', under: true, strength: 0.92 }),
     eyeShadow('#7a4a38', { height: 1.4, outer: '#3f2420', under: true, wing: 0.5 }),
     eyeShadow('#8a6aa8', { outer: '#4f3a70', middle: '#cdb4de' }),
     eyeShadow('#5f8060', { outer: '#34523a', wing: 0.6 }),

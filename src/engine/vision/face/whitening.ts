@@ -64,7 +64,7 @@ export function withSparklingEyes(picture: Pixels, face: MeasuredFace, strength:
     eachEyePixel(picture, eye, (at, away, share) => {
       const light = lightOf([data[at]!, data[at + 1]!, data[at + 2]!]) / 255
       const iris = smoothStep(away, 1.2, 0.9) * smoothStep(light, 0.06, 0.25)
-      const gain = 1 + (1.1 * iris + 0.25 * (1 - iris)) * (1 - light) * share * strength
+      const gain = 1 + (0.6 * iris + 0.25 * (1 - iris)) * (1 - light) * share * strength
       for (let channel = 0; channel < 3; channel++) data[at + channel]! *= gain
     })
   }
