@@ -41,6 +41,7 @@ const generationErrors = {
   turned_face: 'common.faceLooksAside',
   open_mouth: 'common.mouthIsOpen',
   covered_face: 'common.faceIsCovered',
+  hard_shadow: 'common.shadowIsHard',
   has_colours: 'common.clipHasColors',
   no_people: 'common.noPeopleInClip',
   nothing_found: 'common.nothingStandsOut',

@@ -594,6 +594,7 @@ export const en = {
     faceLooksAside: 'This face looks aside, so nothing was charged. Choose a photo in which it looks into the camera.',
     mouthIsOpen: "This mouth is open too wide for that, so nothing was charged. Choose a photo in which it's closed.",
     faceIsCovered: 'Something covers this face, so nothing was charged. Choose a photo that shows all of it.',
+    shadowIsHard: 'A hard shadow covers part of this face, so nothing was charged. Choose a photo in softer light.',
     newFaceIsHidden:
       'The new face is hard to see, so nothing was charged. Choose a photo taken from the front that shows both eyes.',
     faceIsSmall: 'The face is too small in its photo, so nothing was charged. Choose one taken from closer.',

@@ -20,7 +20,7 @@ export function calmed({ picture, face, covered, beard, guessed }: Head): Pictur
   const eyes = eyeRegion(face, width, height)
   const features = merged(
     eyes,
-    widened(merged(part(lips, 1), part(nose, 1), part(middle, 1)), face, width, height, 0.02),
+    widened(merged(part(lips, 1), part(nose, 1), part(middle, 1.12)), face, width, height, 0.02),
   )
   const others = merged(features, widened(merged(covered, beard, guessed), face, width, height, 0.01))
   const skin = combine(part(oval, 0.97, 0.012), others, (value, other) => value * (1 - other))

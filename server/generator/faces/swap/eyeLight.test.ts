@@ -8,7 +8,7 @@ const eyeWith = (white: number, iris: number) =>
 it('makes both whites of a face equally bright, and no gleam hard', () => {
   const light = Float32Array.from([...eyeWith(0.4, 0.1), ...eyeWith(0.62, 0.16)])
   const eyes = [0, 1].map((index) => light.map((_, at) => (Math.floor(at / 10) === index ? 1 : 0)))
-  const lit = eyeLight(light, eyes, 0.8)
+  const lit = eyeLight(light, eyes, 0.65)
   expect(lit[0]).toBeGreaterThan(0.55)
   expect(Math.abs(lit[0]! - lit[10]!)).toBeLessThan(0.1)
   for (const at of [4, 14]) expect(lit[at]).toBeLessThan(lit[at - 4]! * 1.3)

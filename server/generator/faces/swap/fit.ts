@@ -1,6 +1,7 @@
 import { featuresOf, mirrorPlaces } from '@server/generator/characters/fitted'
 import { centreOf, lips, mouth, oval } from '@server/generator/faces/landmarks'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
+import { mouthOf } from '@server/generator/faces/swap/smile'
 import { apply, fitted, type Point } from '@server/generator/pixels/warp'
 import { placesOn, poseOf } from '@server/generator/portraits/pose'
 import { minus, plus, times, type Vec } from '@server/generator/render/vector'
@@ -21,7 +22,7 @@ export function fittedOnto(from: FaceStudy, to: FaceStudy, keepsMouth = false): 
   const widthOf = (places: readonly Vec[]) => places[454]![0] - places[234]![0] + places[397]![0] - places[172]![0]
   const larger = clamp((widthOf(placesOn(poseOf(to.landmarks), to.landmarks)) / widthOf(straight)) ** 0.85, 0.9, 1.2)
   const nose = to.at(195)
-  const places = wished.map((own, index) => {
+  const features = wished.map((own, index) => {
     const point = to.at(index)
     const inside = smoothStep(awayFrom(oval, point), 0.02, 0.2)
     const share = ownShare * inside
@@ -29,6 +30,7 @@ export function fittedOnto(from: FaceStudy, to: FaceStudy, keepsMouth = false): 
     const scale = mix(1, larger, inside)
     return { x: nose.x + (place.x - nose.x) * scale, y: nose.y + (place.y - nose.y) * scale }
   })
+  const places = withUsualEyes(from, to, features)
   if (keepsMouth) {
     const nose = to.at(2)
     return narrowedAs(from, to, places).map((place, index) => {
@@ -42,10 +44,44 @@ export function fittedOnto(from: FaceStudy, to: FaceStudy, keepsMouth = false): 
   const around = [...lips, ...mouth]
   const middle = centreOf(around.map((index) => places[index]!))
   const centre = times(around.map((index) => straight[index]!).reduce(plus), 1 / around.length)
+  const wider = clamp(leastMouth / mouthOf(from).wide, 1, 1.15)
   return places.map((place, index) => {
     const share = smoothStep(awayFrom(around, to.at(index)), 0.15, 0.03)
-    const away = inPhoto(times(minus(straight[index]!, centre), larger))
+    const [x, y, z] = times(minus(straight[index]!, centre), larger)
+    const away = inPhoto([x * wider, y, z])
     return { x: mix(place.x, middle.x + away.x, share), y: mix(place.y, middle.y + away.y, share) }
+  })
+}
+
+/** A camera that was close from above makes a mouth narrow: hardly any is narrower, in distances of the eyes' outer corners. */
+const leastMouth = 0.55
+
+/** An iris is as large on everybody: where a camera was so close that the eyes grew, they get the size that fits this head. */
+function withUsualEyes(from: FaceStudy, to: FaceStudy, places: Point[]): Point[] {
+  if (from.landmarks.length < 478 * 3 || to.landmarks.length < 478 * 3) return places
+  const away = (one: Point, other: Point) => Math.hypot(one.x - other.x, one.y - other.y)
+  const scale = eyes.map(({ outer, inner, iris: [one, other] }) => {
+    const grown = away(places[outer]!, places[inner]!) / away(from.at(outer), from.at(inner))
+    return away(to.at(one), to.at(other)) / (away(from.at(one), from.at(other)) * grown)
+  })
+  // Between narrow lids nobody sees how large an iris is: the one that needs less tells.
+  const by = clamp(
+    scale.reduce((one, other) => (Math.abs(other - 1) < Math.abs(one - 1) ? other : one)),
+    0.85,
+    1.05,
+  )
+  const centres = eyes.map(({ outer, inner }) => ({
+    middle: centreOf([places[outer]!, places[inner]!]),
+    wide: away(places[outer]!, places[inner]!),
+  }))
+  return places.map((place) => {
+    let { x, y } = place
+    for (const { middle, wide } of centres) {
+      const share = (by - 1) * smoothStep(away(place, middle) / wide, 1.1, 0.5)
+      x += (place.x - middle.x) * share
+      y += (place.y - middle.y) * share
+    }
+    return { x, y }
   })
 }
 
@@ -95,10 +131,10 @@ export function stiffAroundEyes(from: FaceStudy, places: readonly Point[]): Poin
 /** So much of a face's own proportions is left; its outline is the head's. */
 const ownShare = 0.95
 
-/** Corners and lids of each eye. */
+/** Corners, lids and the sides of the iris of each eye. */
 const eyes = [
-  { outer: 33, inner: 133, lids: [159, 145] },
-  { outer: 263, inner: 362, lids: [386, 374] },
+  { outer: 33, inner: 133, lids: [159, 145], iris: [469, 471] },
+  { outer: 263, inner: 362, lids: [386, 374], iris: [474, 476] },
 ] as const
 
 /** How far an eye is open, in shares of its width. */

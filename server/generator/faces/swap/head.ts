@@ -32,9 +32,13 @@ export const masksOf = ({ covered, beard, guessed, glasses }: Head, work: (mask:
   ...{ covered: work(covered), beard: work(beard), guessed: work(guessed), glasses: work(glasses) },
 })
 
+/** What covers less of a face, in shares of its size, has gaps: on other skin such a beard would be dirt. */
+const leastBeard = 0.13
+
 /** A face comes with its beard, and with its glasses where no others are in their place. */
 export async function takenHead(person: KnownPerson, withGlasses: boolean): Promise<Head> {
-  const [parts, { eyeWear, beard }] = [await person.parts(), await person.appearance()]
+  const [parts, { eyeWear, beard: own }] = [await person.parts(), await person.appearance()]
+  const beard = own && sumOf(own.hairs) > leastBeard * person.face.size ** 2 ? own : null
   if (eyeWear && withGlasses) {
     const picture = beard ? person.study.picture : await withoutStubble(person, person.study.picture)
     const head = takenFrom(picture, person.face, parts, eyeWear.mask, beard)
@@ -88,7 +92,8 @@ function takenFrom(
       inside(oval).map((value, at) => value * smoothStep(below(at), 0.12, 0.2)),
     )
   // Right beside its outline a face has the colour of what lies behind it.
-  const ownBrows = browsIn(hair, besideBrows(hair, hair, brows, face, picture))
+  const onlyLocks = besideBrows(hair, hair, brows, face, picture)
+  const ownBrows = browsIn(hair, onlyLocks)
   const seen = merged(withMouth(picture, face, facial), ownBrows)
   const whole = glasses ? merged(seen, glasses) : seen
   // What took the place of a frame is as good as seen.
@@ -100,7 +105,7 @@ function takenFrom(
     return 1 - Math.max(bare, behindGlasses?.[at] ?? 0, hairy) * (1 - locks[at]! * (1 - hairy))
   })
   return {
-    picture: withoutStrands(picture, face, hair, beard?.hairs),
+    picture: withoutStrands(picture, face, onlyLocks, beard?.hairs),
     face,
     covered,
     beard: beard?.hairs ?? nothingIn(picture),
@@ -115,7 +120,7 @@ function withoutStrands(picture: Picture, face: FaceStudy, hair: Values, beard =
   const { width, height } = picture
   const part = (outline: readonly number[], by: number) =>
     filled(width, height, grown(pointsAt(landmarks, outline), by), size * 0.01)
-  const rest = [part(leftBrow, 1.25), part(rightBrow, 1.25), part(lips, 1.1)]
+  const rest = [...browsOf(face, width, height), part(lips, 1.1)]
   const hairs = blurred(beard, width, height, size * 0.03).map((value) => smoothStep(value, 0.02, 0.2))
   const features = merged(part(leftEye, 1.2), part(rightEye, 1.2), hairs, ...rest)
   // Lashes and the lines around an eye would darken its lids.

@@ -11,7 +11,13 @@ const face = faceStudy(
   Float32Array.from(canon.points.flatMap(([x, y, z]) => [side / 2 + x * 12, side / 2 - y * 12, -z * 12])),
 )
 const all = new Float32Array(side * side).fill(1)
-const everywhere = { shown: all, there: all, brought: new Float32Array(side * side) }
+const everywhere = {
+  shown: all,
+  there: all,
+  brought: new Float32Array(side * side),
+  eyes: [],
+  irises: [0.35, 0.2, 0.12] as Colour,
+}
 /** As seen on somebody whose skin is the same all over. */
 const onSkin = (picture: Picture, skin: Colour) =>
   onHead(

@@ -1,9 +1,11 @@
-import { leftBrow, leftEye, lips, mouth, nostrils, rightBrow, rightEye } from '@server/generator/faces/landmarks'
+import { leftEye, lips, mouth, nostrils, rightEye } from '@server/generator/faces/landmarks'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { areaOf, browsOf, skinOf } from '@server/generator/faces/swap/areas'
 import { belowNose } from '@server/generator/faces/swap/calm'
-import { eyeLight, toothLight } from '@server/generator/faces/swap/eyeLight'
-import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { eyeLight, toothLight, whiteAmong } from '@server/generator/faces/swap/eyeLight'
+import { warmthOf } from '@server/generator/faces/swap/shades'
+import { brightness } from '@server/generator/pixels/colour'
+import { type Colour, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import {
   blurred,
   combine,
@@ -28,6 +30,10 @@ interface Meeting {
   there: Values
   /** The new one brings a beard or glasses. */
   brought: Values
+  /** The old eyes, where they are open. */
+  eyes: readonly Values[]
+  /** The colour of the new irises in white light. */
+  irises: Colour
 }
 
 /** So wide is a face where its light is measured: light is broad, and a small picture tells it. */
@@ -58,7 +64,7 @@ const leastInHollows = 0.75
 export function inLightOf(
   picture: Picture,
   face: FaceStudy,
-  { old, calm, shown, there, brought }: Meeting,
+  { old, calm, shown, there, brought, eyes: oldEyes, irises }: Meeting,
   mask: Values,
 ): Picture {
   const { width, height } = picture
@@ -95,9 +101,10 @@ export function inLightOf(
     )
   const [hue, hueThere] = [hues(picture, level), hues(calm, levelThere)]
   const [from, to] = [large(level), large(levelThere)]
+  const brows = browsOf(face, width, height)
   const features = merged(
     ...[area(leftEye, 1.15), area(rightEye, 1.15), area(lips, 1.1), area(nostrils, 1.2)],
-    ...[leftBrow, rightBrow].map((brow) => area(brow, 1.25, 0.012)),
+    ...brows,
   )
   const softer = softerForms(
     light,
@@ -108,58 +115,78 @@ export function inLightOf(
     height,
   )
 
-  const bothEyes = [leftEye, rightEye].map((eye) => area(eye, 0.95).map((value) => value * opennessOf(face, eye)))
-  const eyes = merged(...bothEyes)
+  const bothEyes = openEyes(face, width, height)
+  const eyes = merged(new Float32Array(mask.length), ...bothEyes)
   const [lip, teeth] = [area(lips, 1.05, 0.012), area(mouth, 1)]
   // A photo tells its own white where it shows some.
   const white = whiteIn(picture, light, eyes)
   const ivory = whiteIn(picture, light, teeth)
   const isGrey = isColourless(picture, product(plain, shown))
-  const gleam = brightest(luminanceOf(old), product(there, skinOf(face, width, height)), 0.98) * 1.04
+  const lightOfOld = luminanceOf(old)
+  const gleam = brightest(lightOfOld, product(there, skinOf(face, width, height)), 0.98) * 1.04
   const whitest = clamp(gleam * 1.1, 0.7, 0.92)
   const brightTeeth = brightest(light, teeth, 0.95)
-  const [inEyes, onTeeth] = [eyeLight(light, bothEyes, gleam), toothLight(light, teeth, brightTeeth)]
+  const [inEyes, onTeeth] = [
+    eyeLight(light, bothEyes, whiteAmong(gleam, lightOfOld, oldEyes)),
+    toothLight(light, teeth, brightTeeth),
+  ]
   const lashes = merged(area(leftEye, 1.12), area(rightEye, 1.12))
+  const ownWhite = brightest(light, eyes, 0.82)
+  // Dark eyes mirror the sky, and many a photo has blue shades.
+  const isBrown = irises[0] > irises[2]
   // Stubble is a shade of the skin, no hair.
   const thick = blurred(brought, width, height, face.size * 0.02).map((value) => smoothStep(value, 0.4, 0.8))
-  const hairs = merged(lashes, thick, ...browsOf(face, width, height))
+  const hairs = merged(lashes, thick, ...brows)
   const hollows = combine(
     merged(area(leftEye, 1.9, 0.02), area(rightEye, 1.9, 0.02), area(belowNose, 1.05, 0.015)),
-    merged(thick, lashes, area(leftBrow, 1.15), area(rightBrow, 1.15)),
+    merged(thick, lashes, ...brows),
     (value, other) => value * (1 - other),
   )
+  const darker = browDepth(light, from, brows)
   const soft = planesOf(picture).map((plane) => blurred(plane, width, height, face.size * 0.005))
+  const warmth = warmthOf(
+    { ...mapPlanes(old, small), width: w, height: h },
+    small(product(there, skinOf(face, width, height))),
+  )
   const planes = planesOf(picture)
   const result = planes.map((plane) => plane.slice()) as [Values, Values, Values]
   for (let at = 0; at < mask.length; at++) {
     if (!mask[at]) continue
     const gain = (to[at]! + 0.004) / (from[at]! + 0.004)
-    const form = ((light[at]! + 0.002) / (from[at]! + 0.002)) * softer[at]!
+    const seen = ((light[at]! + 0.002) / (from[at]! + 0.002)) * softer[at]!
+    // Bright skin between sharp hairs would glitter.
+    const form = mix(seen, Math.min(seen, 1) ** darker, hairs[at]!)
     const shade = form + Math.max(0, leastInHollows - form) * 0.55 * hollows[at]!
     const inside = Math.max(eyes[at]!, teeth[at]!)
     // Shades are weaker in brighter light and on fairer skin, but dark hairs stay as dark as they are.
     const ink = hairs[at]! * smoothStep(shade, 0.75, 0.35)
-    const lit = gain > 1 ? to[at]! * shade ** mix(gain ** -0.35, 1, ink) * gain ** (-0.4 * ink) : to[at]! * shade
+    const lit = gain > 1 ? to[at]! * shade ** mix(gain ** -0.35, 1, hairs[at]!) * gain ** (-0.4 * ink) : to[at]! * shade
     // No skin gleams more than the head's own.
     const dull = lit / (1 + (lit / gleam) ** 8) ** (1 / 8)
     const isTooth = teeth[at]! > eyes[at]!
     const within = isTooth ? onTeeth(at) * Math.min(gain ** 0.6, whitest / brightTeeth) : inEyes[at]!
     const value = mix(dull, within, inside)
 
-    // Shades are warmer than skin in the light, and dark hairs have hardly any colour.
+    // Dark hairs have hardly any colour.
     const [red, , blue] = soft.map((plane) => plane[at]! + 0.01)
     const usual = Math.log((hue[0]![at]! + 0.02) / (hue[2]![at]! + 0.02))
-    const own = usual > 0.08 ? Math.log(red! / blue!) / usual : 1
-    const full = clamp(own, mix(0.9, 0.25, ink), mix(1.2, 1, ink))
+    const full = mix(1, usual > 0.08 ? clamp(Math.log(red! / blue!) / usual, 0.25, 1) : 1, ink)
+    const shaded = clamp((value + 0.01) / (to[at]! + 0.01), 0.3, 1.6)
     const eyeHue = planes.map((plane, channel) =>
       clamp((plane[at]! + 0.004) / (light[at]! + 0.004) / white[channel]!, ...irisTints[channel]!),
     )
+    // Whatever lamp shone on it, a white is white.
+    const pale = smoothStep(light[at]! / ownWhite, 0.7, 0.95) * 0.75
+    for (const [channel, tint] of eyeHue.entries()) eyeHue[channel] = mix(tint, eyeWhite[channel]!, pale)
+    if (isBrown)
+      for (const [channel, tint] of eyeHue.entries())
+        eyeHue[channel] = mix(tint, (irises[channel]! / brightness(irises)) ** 0.6, 0.7 * (1 - pale))
     // Nobody has violet eyes: blue ones are no redder than green.
     eyeHue[0] = mix(eyeHue[0]!, Math.min(eyeHue[0]!, eyeHue[1]!), smoothStep(eyeHue[2]! / eyeHue[1]!, 0.74, 0.92))
     for (const [channel, plane] of result.entries()) {
       const there = hueThere[channel]![at]!
       const seen = (planes[channel]![at]! + 0.004) / (light[at]! + 0.004)
-      const onSkin = there ** mix(1, full, 0.7)
+      const onSkin = there ** mix(1, full, 0.7) * shaded ** (warmth[channel]! * (1 - ink))
       const redder = isGrey ? lipTint[channel]! : clamp(seen / hue[channel]![at]!, ...lipHues[channel]!)
       const tint = isTooth ? clamp(seen / ivory[channel]!, 0.92, 1.08) * toothTint[channel]! : eyeHue[channel]!
       plane[at] = value * mix(mix(onSkin, there * redder, lip[at]!), tint * there ** 0.15, inside)
@@ -174,6 +201,26 @@ export function inLightOf(
   const grey = luminanceOf(lit)
   return { ...lit, red: grey, green: grey, blue: grey }
 }
+
+/** So dark are most brows, in shares of the skin around them, and fair ones hardly show. */
+const [usualBrow, fairBrow] = [0.45, 0.85]
+
+/** Brows are half of a likeness, and a bright or a small photo makes them pale: the power that gives them their darkness. */
+function browDepth(light: Values, level: Values, brows: readonly Values[]): number {
+  const inside = merged(...brows)
+  const shades = combine(light, level, (value, all) => (value + 0.002) / (all + 0.002)).filter(
+    (_, at) => inside[at]! > 0.8,
+  )
+  const dark = shades.sort()[Math.floor(shades.length * 0.15)] ?? 1
+  return dark > fairBrow ? 1 : clamp(Math.log(usualBrow) / Math.log(dark), 1, 1.6)
+}
+
+/** What shows between the lids of each eye. */
+export const openEyes = (face: FaceStudy, width: number, height: number): Values[] =>
+  [leftEye, rightEye].flatMap((eye) => {
+    const open = opennessOf(face, eye)
+    return open ? [areaOf(face, width, height)(eye, 0.95).map((value) => value * open)] : []
+  })
 
 /** Between lids that nearly touch there is more skin than eye. */
 function opennessOf({ at }: FaceStudy, eye: readonly number[]): number {
@@ -235,6 +282,7 @@ const irisTints = [
   [0.85, 1.15],
   [0.5, 1.4],
 ] as const
+const eyeWhite = [1.02, 1, 0.98] as const
 const toothTint = [1.03, 1, 0.91] as const
 
 /** Old photos, and new ones that look like them. */

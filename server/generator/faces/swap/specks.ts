@@ -42,7 +42,7 @@ export function withoutSpecks({ picture, face }: Head, skin: Values, like: Pictu
   const area = areaOf(face, width, height)
   const features = merged(
     ...[area(leftEye, 1.9), area(rightEye, 1.9), area(lips, 1.12), area(nostrils, 1.7), area(wings, 1.2)],
-    ...browsOf(face, width, height, 1.2),
+    ...browsOf(face, width, height),
   )
   const bare = combine(product(skin, area(oval, 0.97)), features, (value, other) => value * (1 - other))
   return [small, large].reduce((result, size) => {

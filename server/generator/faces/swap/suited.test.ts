@@ -33,14 +33,14 @@ const headWith = (yaw: number, pitch: number) =>
 it.each([
   ['both look into the camera', [4, -8], [-3, 2], undefined],
   ['they look to different sides', [18, 0], [-20, 0], undefined],
-  ['the face is turned, but its near half shows all', [28, -5], [2, 0], undefined],
-  ['the head is turned farther than the face', [2, 0], [22, 0], undefined],
-  ['the head looks aside', [2, 0], [28, 0], 'head_turned'],
+  ['the face is turned, but its near half shows all', [21, -5], [2, 0], undefined],
+  ['the head is turned farther than the face', [2, 0], [17, 0], undefined],
+  ['the head looks aside', [2, 0], [23, 0], 'head_turned'],
   ['the head looks down', [2, 0], [5, -24], undefined],
   ['the head looks at its feet', [2, 0], [5, -38], 'head_turned'],
   ['the head looks at the ceiling', [5, -10], [-1, 28], 'head_turned'],
   ['the face is seen from far below', [-1, 28], [4, -7], 'face_hidden'],
-  ['the face is seen from the side', [33, 0], [2, 0], 'face_hidden'],
+  ['the face is seen from the side', [27, 0], [2, 0], 'face_hidden'],
   ['both are nearly profiles', [32, 0], [-32, 0], undefined],
 ] as const)('knows whom a face fits: %s', async (_name, from, to, errorCode) => {
   const checked = checkWearer(headWith(from[0], from[1]), headWith(to[0], to[1]))
@@ -76,4 +76,38 @@ it('gives a laughing head an earnest face only from a photo that shows it large 
   await expect(checkWearer(headOf(landmarks, 200), laughing)).resolves.toBeUndefined()
   await expect(checkWearer(headOf(moved, 120), laughing)).resolves.toBeUndefined()
   await expect(checkWearer(earnest, headOf(landmarks, 370))).resolves.toBeUndefined()
+})
+
+it('leaves whoever laughs with closed eyes to those who laugh, too', async () => {
+  const [squinting, laughing] = [landmarks.slice(), landmarks.slice()]
+  for (const [upper, lower] of [
+    [159, 145],
+    [386, 374],
+  ] as const)
+    squinting[upper * 3 + 1] = squinting[lower * 3 + 1]! - 0.5
+  laughing[14 * 3 + 1]! += 20
+  const headOf = (places: Float32Array) => ({ ...headWith(0, 0), face: faceStudy(places) }) as KnownPerson
+  const wearer = headOf(squinting)
+  await expect(checkWearer(headOf(landmarks), wearer)).rejects.toMatchObject({ errorCode: 'eyes_closed' })
+  await expect(checkWearer(headOf(laughing), wearer)).resolves.toBeUndefined()
+})
+
+it('refuses a moustache with the black shadow of a nose in its middle, but no black one', async () => {
+  const side = 400
+  const wearerWith = (middle: number, sides: number) => {
+    const light = new Float32Array(side * side).fill(0.7)
+    const nose = faceStudy(landmarks).at(164)
+    for (let at = 0; at < light.length; at++) {
+      const [aside, below] = [Math.abs((at % side) - nose.x), Math.abs(Math.floor(at / side) - nose.y)]
+      if (below < 16 && aside < 50) light[at] = aside < 12 ? middle : sides
+    }
+    return {
+      ...headWith(0, 0),
+      appearance: async () => ({ eyeWear: null, beard: {} }),
+      parts: async () => ({ skin: new Float32Array(side * side).fill(1) }),
+      study: { light, picture: { width: side, height: side } },
+    } as unknown as KnownPerson
+  }
+  await expect(checkWearer(headWith(0, 0), wearerWith(0.08, 0.4))).rejects.toMatchObject({ errorCode: 'hard_shadow' })
+  await expect(checkWearer(headWith(0, 0), wearerWith(0.08, 0.1))).resolves.toBeUndefined()
 })

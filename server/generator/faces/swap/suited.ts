@@ -1,5 +1,8 @@
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import type { FaceStudy } from '@server/generator/faces/study'
+import { awayIn, mouthOf } from '@server/generator/faces/swap/smile'
+import { blurred } from '@server/generator/pixels/values'
+import { readSoft } from '@server/generator/pixels/warp'
 import { GenerationError } from '@server/jobs/generator'
 
 /** Younger people, as far as a stranger can tell, neither give their face away nor get another one. */
@@ -25,17 +28,6 @@ export async function checkTaken(person: KnownPerson): Promise<void> {
   if (isHidden || isBlurred || hasClosedEyes(person.face) || eyeWear?.isDark) throw hiddenFace()
 }
 
-const awayIn = (face: FaceStudy) => (one: number, other: number) => {
-  const [from, to] = [face.at(one), face.at(other)]
-  return Math.hypot(from.x - to.x, from.y - to.y)
-}
-
-/** How far a mouth is open, in shares of the face, and how wide it is, in distances of the eyes' outer corners. */
-function mouthOf(face: FaceStudy): { open: number; wide: number } {
-  const away = awayIn(face)
-  return { open: away(13, 14) / face.size, wide: away(61, 291) / away(33, 263) }
-}
-
 /** Cheeks that a laugh has pushed up are smoothed for an earnest face: what it lacks in detail is flat as wax there. */
 function meetsLaughter(taken: FaceStudy, wearer: FaceStudy): boolean {
   const [from, to] = [mouthOf(taken), mouthOf(wearer)]
@@ -52,7 +44,9 @@ function hasClosedEyes(face: FaceStudy): boolean {
 /** What is measured on a head that looks straight into the camera. */
 const usualPitch = -6
 /** So many degrees farther aside, back to the front, and up or down, a face can be turned by what its photo shows. */
-const [mostAside, mostBack, mostTilted] = [24, 30, 30]
+const [mostAside, mostBack, mostTilted] = [18, 22, 30]
+/** Glasses are stiff: with them a head can't be turned by more. */
+const mostWithGlasses = 13
 
 export async function checkWearer(taken: KnownPerson, person: KnownPerson): Promise<void> {
   if (await isChild(person)) throw childFace()
@@ -66,11 +60,17 @@ export async function checkWearer(taken: KnownPerson, person: KnownPerson): Prom
   // Lids that are lowered that far leave no room for open eyes, and a beard seen from the side hides half of what is new.
   const isLowered = to.pitch < usualPitch - 8 && hasClosedEyes(person.face)
   if (isLowered) throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side, up or down.')
+  // Under lids that a laugh has closed there is no room for open eyes, nor any light that would tell theirs.
+  if (hasClosedEyes(person.face) && mouthOf(taken.face).open < 0.04)
+    throw new GenerationError(415, 'eyes_closed', 'The chosen head has its eyes closed.')
+  if ((await person.appearance()).beard && hasBlackLip(person))
+    throw new GenerationError(415, 'hard_shadow', 'A hard shadow lies on the upper lip of the chosen head.')
   // No half of a nose tells what the whole one is like.
   const isHalf = Math.abs(taken.turn) > 0.5 && Math.abs(taken.turn) - Math.abs(person.turn) > 0.15
   // Nor does half a beard: its hairs would lie in a pattern.
   const isHalfBearded = Math.abs(taken.turn) - Math.abs(person.turn) > 0.2 && (await taken.appearance()).beard
-  if (-aside > mostBack || isHalf || isHalfBearded || isTilted) throw hiddenFace()
+  const isStiff = Math.abs(aside) > mostWithGlasses && (await taken.appearance()).eyeWear
+  if (-aside > mostBack || isHalf || isHalfBearded || isTilted || isStiff) throw hiddenFace()
   // Brightened, a face that was hardly lit is noise.
   const [dim, bright] = [await brightSkinOf(taken), await brightSkinOf(person)]
   if (dim < 0.5 && bright > dim * 1.4) throw hiddenFace()
@@ -79,6 +79,19 @@ export async function checkWearer(taken: KnownPerson, person: KnownPerson): Prom
   const least = meetsLaughter(taken.face, person.face) ? Math.max(usual, person.photoSize * 0.45) : usual
   if (taken.photoSize < least)
     throw new GenerationError(415, 'face_small', 'The face photo shows its face much smaller than the chosen one.')
+}
+
+/**
+ * A nose in a bare light throws a black block onto a moustache, and below another nose it is one of its own. Between the same
+ * hairs the middle of an upper lip is no darker than its sides.
+ */
+function hasBlackLip({ face, study: { picture, light } }: KnownPerson): boolean {
+  const { width, height } = picture
+  const even = blurred(light, width, height, face.size * 0.012)
+  const lights = (places: readonly number[]) =>
+    places.map(face.at).map(({ x, y }) => readSoft(even, width, height, x, y))
+  const sides = lights([165, 391, 92, 322])
+  return Math.max(...lights([164, 167, 393])) < (sides.reduce((sum, value) => sum + value, 0) / sides.length) * 0.42
 }
 
 /** Where light falls on it, skin of any colour is bright. */

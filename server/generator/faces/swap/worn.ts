@@ -9,28 +9,30 @@ import { lookingAs } from '@server/generator/faces/swap/gaze'
 import { asFine } from '@server/generator/faces/swap/grain'
 import { closely, type Head, inMirror } from '@server/generator/faces/swap/head'
 import { withJawOf } from '@server/generator/faces/swap/jaw'
-import { inLightOf } from '@server/generator/faces/swap/light'
+import { inLightOf, openEyes } from '@server/generator/faces/swap/light'
+import { onOwnSkin } from '@server/generator/faces/swap/ownSkin'
 import { besideLocks, wholeOf, withNearHalf } from '@server/generator/faces/swap/sides'
+import { unlikeSmiles } from '@server/generator/faces/swap/smile'
 import { withoutSpecks } from '@server/generator/faces/swap/specks'
 import { blended, stamp } from '@server/generator/pixels/blend'
 import { areaOf as areaOfTriangle } from '@server/generator/pixels/mesh'
-import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, merged, product } from '@server/generator/pixels/values'
 import { type Point, readSharp, shiftAt, type Warp, warpFrom } from '@server/generator/pixels/warp'
 import { clamp, smoothStep, sumOf } from '@/platform/numbers'
 
 /**
  * The one's face on the other's head, which takes on its jaw, but keeps hair, ears, neck, glasses and gaze, and the light that
- * falls on it.
+ * falls on it. `irises` is their colour in white light.
  */
-export function worn(given: Head, wearer: Head): Picture {
+export function worn(given: Head, wearer: Head, irises: Colour): Picture {
   const result = copyOf(wearer.picture)
   const { head, x, y } = closely(wearer)
-  stamp(result, faceOn(closely(given).head, head), x, y)
+  stamp(result, faceOn(closely(given).head, head, irises), x, y)
   return result
 }
 
-function faceOn(given: Head, wearer: Head): Picture {
+function faceOn(given: Head, wearer: Head, irises: Colour): Picture {
   const { width, height } = wearer.picture
   const [from, to] = [turnOf(given.face), turnOf(wearer.face)]
   const source = Math.abs(from - to) > Math.abs(from + to) + 0.04 ? inMirror(given) : given
@@ -58,6 +60,8 @@ function faceOn(given: Head, wearer: Head): Picture {
   const keepsBrows = brows.some((brow) => sumOf(product(brow, hidden)) > sumOf(brow) * 0.4)
   const stays = keptFeatures(whole, target, keepsBrows, keepsMouth)
   const leftOut = keepsBrows ? merged(stays, ...brows) : stays
+  // Strong brows pass for hair: half of them would be none.
+  const features = keepsBrows ? eyes : merged(eyes, ...brows)
   // Right beside locks lie bright single hairs. Where hair begins to hide it, the face goes over into the skin below.
   const beside = even(hidden, 0.015)
   const seen = beside.map((value) => smoothStep(value, 0.4, 0.04))
@@ -76,7 +80,7 @@ function faceOn(given: Head, wearer: Head): Picture {
       (value, at) =>
         value *
         (1 - leftOut[at]!) *
-        Math.max(eyes[at]!, hairs[at]!, Math.min(seen[at]!, smoothStep(near[at]!, 0.5, 1))) *
+        Math.max(features[at]!, hairs[at]!, Math.min(seen[at]!, smoothStep(near[at]!, 0.5, 1))) *
         (1 - target.covered[at]!),
     ),
     0.006,
@@ -94,7 +98,7 @@ function faceOn(given: Head, wearer: Head): Picture {
   const calm = calmed(target)
   const brought = merged(whole.beard, whole.glasses)
   const meeting = {
-    ...{ old: target.picture, calm, brought },
+    ...{ old: target.picture, calm, brought, irises, eyes: openEyes(target.face, width, height) },
     shown: skinOn(covered, brought),
     there: product(skinOn(target.covered, target.beard), oldSkin),
   }
@@ -107,7 +111,9 @@ function faceOn(given: Head, wearer: Head): Picture {
   const newSkin = product(meeting.shown, skinOf(face, width, height))
   const both = product(bare, newFaceArea(face, width, height))
   const fine = asFine(known, target.picture, face, { old: meeting.there, skin: newSkin, both })
-  return blended(skin, fine, mask)
+  const ownHead = laidOnto(target, target, places)
+  const real = onOwnSkin(fine, whole, ownHead, calm, unlikeSmiles(source.face, target.face))
+  return blended(skin, real, mask)
 }
 
 /** The face as it is and as a mirror shows it, which takes as long again: only for whoever needs it. */
