@@ -66,6 +66,7 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
   const asked = askedFor(rest)
   const missing: string[] = [...undone, ...asked.missing]
   for (const { english, written } of asked.parts.flatMap(withException)) {
+    await bench.settled()
     const wish = readWish(english, prompt)
     if (wish.has('keep')) {
       if (bench.coloured && !(await keptColours(bench, bench.coloured, wish))) missing.push(...wish.meant())

@@ -1,10 +1,11 @@
 // Things that words name, such as "the drum" or "the car on the left": where they are in a photo.
 import { cutSubject, likeness, meanColour, smallCopy, subjectOf } from '@server/generator/found'
 import { greeneryIn } from '@server/generator/looks/season'
-import { groupIn, isBody, likeNobody, nobodies, peopleOf, showsBodies } from '@server/generator/models/people'
+import { groupIn, isBody, likeNobody, nobodies, peopleOf } from '@server/generator/models/people'
 import { fitted, seenIn } from '@server/generator/models/photos'
 import { sessions } from '@server/generator/models/sessions'
 import { visionModels } from '@server/generator/models/visionModels'
+import { bodiesIn } from '@server/generator/models/wholeBodies'
 import { paintIn } from '@server/generator/paint'
 import { repainted } from '@server/generator/people/cloth'
 import { blended } from '@server/generator/pixels/blend'
@@ -12,6 +13,7 @@ import { type Colour, mapPlanes, type Picture, toPixels, type Values, within } f
 import { blurred, merged, reducedValues } from '@server/generator/pixels/values'
 import { takenOut } from '@server/generator/takenOut'
 import { kindsOf, type ThingAsked } from '@server/generator/words/meaning/things'
+import type { Body } from '@/engine/film/faces/bodyLooks'
 import { firstShape } from '@/engine/vision/subject/shape'
 import { bodiesSeen, overlappingParts } from '@/engine/vision/trained/bodiesSeen'
 import { stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
@@ -20,7 +22,7 @@ import { likenessAlone, likenessAt } from '@/engine/vision/trained/naming'
 import { paintingsIn } from '@/engine/vision/trained/paintings'
 import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
 import { answerSizeOf } from '@/engine/vision/trained/tapModel'
-import { twinOf } from '@/engine/vision/trained/twins'
+import { twinOf, twinsOf } from '@/engine/vision/trained/twins'
 import { sumOf } from '@/platform/numbers'
 
 /** Which of several are meant. */
@@ -121,6 +123,7 @@ async function namedIn(picture: Picture, name: string, which: Which): Promise<Fo
     const twin = await twinOf(pixels, seen, all[0], side, sessions)
     if (twin) things.push(twin)
   }
+  if (which.all && things.length && !hung.test(name)) things.push(...(await twinsOf(pixels, seen, things, sessions)))
   if (!things.length && !(growing.test(name) && isGreen(small, subject, width, height))) return null
   const shown = things.length ? merged(...things.map(({ inside }) => Float32Array.from(inside))) : subject
   const thing = hung.test(name) ? shown : withHanging(shown, subject, people, width, height)
@@ -175,7 +178,11 @@ async function everybodyIn(
       const alone = new Uint8Array(shown.length)
       for (const at of piece) alone[at] = 1
       const box = { x: x * scale, y: y * scale, width: wide * scale, height: high * scale }
+      const holdsHips = ({ region: { x, y } }: Body) =>
+        x > box.x && x < box.x + box.width && y > box.y && y < box.y + box.height
       if (faceless && !(await isBody(pixels, box))) continue
+      // Brown leather has the colour of skin, and an armchair has arms.
+      if (faceless && !hasFaces && !bodies.some(holdsHips)) continue
       // Around somebody who stands before a bus there is mostly bus.
       const like =
         faceless && isUpright
@@ -188,7 +195,8 @@ async function everybodyIn(
   }
   const hasFaces = (await peopleOf(picture).faces()).length > 0
   // A saucer has the outline of somebody as well, but whoever knows how people are built sees none there.
-  if (!hasFaces && !(await showsBodies(pixels))) return { people, known: people }
+  const bodies = hasFaces ? [] : await bodiesIn(picture)
+  if (!hasFaces && !bodies.length) return { people, known: people }
   // Dogs have faces, too.
   if (hasFaces) {
     const group = merged(...(await groupIn(picture)).people.map(({ mask }) => mask))
@@ -196,9 +204,9 @@ async function everybodyIn(
   }
   const known = people.slice()
   const boxes = [wholeOf(pixels), ...overlappingParts(pixels)]
-  const bodies = await bodiesSeen(pixels, boxes, visionModels, width, height)
+  const shares = await bodiesSeen(pixels, boxes, visionModels, width, height)
   const near = blurred(known, width, height, 1.5)
-  const others = bodies.map((value, at) => (near[at]! > 0.1 ? 0 : value))
+  const others = shares.map((value, at) => (near[at]! > 0.1 ? 0 : value))
   await add(others, new Set([...kinds, ...nobodies]), true)
   return { people: withoutLegs(people, width, height), known }
 }

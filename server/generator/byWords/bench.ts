@@ -35,6 +35,7 @@ export class Bench {
   coloured: Study | null = null
   /** Something that was named is not in the photo. */
   lacksThing = false
+  #hasLeft = false
   #people: Promise<Somebody[]> | null = null
   #sky: Promise<Values | null> | null = null
 
@@ -49,10 +50,22 @@ export class Bench {
     if (!picture) return false
     if (moved) {
       this.study = await studied(picture)
+      this.#hasLeft = false
       this.#people = null
       this.#sky = null
     } else this.study = { ...this.study, picture, light: luminanceOf(picture) }
     return true
+  }
+
+  /** The photo without somebody: only what changes more of it has to know who is left. */
+  leave(picture: Picture): void {
+    this.study = { ...this.study, picture }
+    this.#hasLeft = true
+  }
+
+  /** Looks at the photo anew where somebody left it. */
+  async settled(): Promise<void> {
+    if (this.#hasLeft) await this.put(this.study.picture, true)
   }
 
   /** Everybody with a mask of their own, as the photo was when somebody asked first. */

@@ -4,6 +4,7 @@ import { personOf } from '@server/generator/faces/knownPerson'
 import { cutSubject, needSubject, subjectOf, vehicleIn, wholly } from '@server/generator/found'
 import { withThings } from '@server/generator/marked'
 import { peopleFromBehind } from '@server/generator/models/people'
+import { showsBodyOn } from '@server/generator/models/wholeBodies'
 import { type Parted, withoutPeople } from '@server/generator/people/arranged'
 import { frameWithout } from '@server/generator/people/frame'
 import { cropped, type Picture } from '@server/generator/pixels/picture'
@@ -41,8 +42,8 @@ export async function removed(bench: Bench, wish: Wish): Promise<boolean> {
     return bench.put(cutSubject(picture, await needSubject(picture)))
   }
   let done = false
-  const put = async (work: (picture: Picture) => Picture | null | Promise<Picture | null>, moved = false) => {
-    done = (await bench.put(await work(bench.study.picture), moved)) || done
+  const put = async (work: (picture: Picture) => Picture | null | Promise<Picture | null>) => {
+    done = (await bench.put(await work(bench.study.picture))) || done
   }
   // "The beard of the man" is about the beard, "the man with the beard" is not.
   const isWearer = named[0] === 'people' && /\bwith (?:the|an?|his|her)\b/.test(wish.text)
@@ -59,14 +60,18 @@ export async function removed(bench: Bench, wish: Wish): Promise<boolean> {
     const seen = await bench.people()
     const people = seen.length ? seen : await peopleFromBehind(bench.study.picture)
     const going = await peopleNamed(bench, people, wish)
-    await put(
-      (picture) =>
-        going.length ? withoutPeople(picture, going, people).then((parted) => believable(bench, parted)) : null,
-      true,
-    )
+    if (going.length) {
+      const parted = await withoutPeople(bench.study.picture, going, people)
+      // Without a face somebody may be known in part only, and nobody wants to see the rest.
+      const others = parted.staying.map(({ mask }) => mask)
+      const isCut = going.every(({ faceless }) => faceless) && (await showsBodyOn(parted.picture, parted.gone, others))
+      bench.leave(believable(bench, isCut ? { ...parted, doubt: Infinity } : parted))
+      done = true
+    }
     bench.lacksThing ||= !people.length
   }
   if (named.includes('thing')) {
+    await bench.settled()
     const thing = await bench.thing(wish)
     await put(async (picture) => {
       if (!thing) return null

@@ -77,6 +77,48 @@ export function warmest(places: readonly Place[], glances: readonly Glance[]): P
     .map(({ place }) => place)
 }
 
+/** So steady is the outline of a thing that parts of the picture show, and so much alike are it and the warm parts. */
+const [steady, alike] = [0.85, 0.45]
+/** What is larger than so many small parts is the table that a thing lies on. */
+const mostParts = 10
+
+/**
+ * Of some shapes the one that lies where the small parts are warm. A grey cushion has the outline of many things, and is known
+ * by its weave: from so close that nothing of its outline is seen.
+ */
+export function shapeUnder(
+  glances: readonly Glance[],
+  shapes: readonly Shape[],
+  width: number,
+  scale: number,
+): Shape | null {
+  const least = Math.min(...glances.map((glance) => glance.width))
+  const [heat, counts] = [
+    new Float32Array(shapes[0]?.inside.length ?? 0),
+    new Float32Array(shapes[0]?.inside.length ?? 0),
+  ]
+  for (const glance of glances) {
+    if (glance.width > least * 1.01) continue
+    const [left, top, right, bottom] = [glance.x, glance.y, glance.x + glance.width, glance.y + glance.height].map(
+      (side) => Math.round(side / scale),
+    ) as [number, number, number, number]
+    for (let y = Math.max(0, top); y < Math.min(bottom, heat.length / width); y++)
+      for (let x = Math.max(0, left); x < Math.min(right, width); x++) {
+        heat[y * width + x]! += glance.like
+        counts[y * width + x]!++
+      }
+  }
+  for (let at = 0; at < heat.length; at++) heat[at]! /= Math.max(1, counts[at]!)
+  const length = Math.sqrt(sumOf(heat.map((value) => value ** 2))) + 1e-6
+  const likeHeat = ({ inside, area }: Shape) =>
+    heat.reduce((sum, value, at) => sum + value * inside[at]!, 0) / (length * Math.sqrt(area))
+  const [best] = shapes
+    .filter(({ worth, area }) => worth > steady && area * scale ** 2 < mostParts * least ** 2)
+    .map((shape) => ({ shape, value: likeHeat(shape) }))
+    .sort((one, other) => other.value - one.value)
+  return best && best.value > alike ? best.shape : null
+}
+
 /** What is small in a picture has its own outline only from close by. The shapes are `width` × `height` places large. */
 export async function shapesCloseBy(
   picture: Pixels,

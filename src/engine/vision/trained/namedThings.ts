@@ -2,7 +2,7 @@ import { thingsAlone } from '@/engine/vision/fill/alone'
 import { resized } from '@/engine/vision/sampling'
 import type { Box } from '@/engine/vision/seen'
 import { windowMeans } from '@/engine/vision/trained/colourFit'
-import { closestGlance, glancesAt, shapesCloseBy, warmest } from '@/engine/vision/trained/glances'
+import { closestGlance, glancesAt, shapesCloseBy, shapeUnder, warmest } from '@/engine/vision/trained/glances'
 import { likenessOf, type View } from '@/engine/vision/trained/naming'
 import { filledHoles, piecesOf } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
@@ -29,6 +29,8 @@ import { sumOf } from '@/platform/numbers'
 const clearly = 0.3
 /** It is still the one when together with what was seen there at first sight it is so clear, and that was nearly the clearest. */
 const [warm, nearlyWarmest] = [0.42, 0.5]
+/** What a part of the picture shows so surely is there, even if no outline looks like it. */
+const unmistakable = 0.75
 /** Of several the further ones may be much less clear. */
 const furtherOnes = 0.2
 /** What stands out is taken for the thing that was not found, unless it surely is something else, or half the picture. */
@@ -204,12 +206,18 @@ export async function thingsNamed(
   const places = everywhere(seenPicture).map(({ x, y }) => ({ x: x / scale, y: y / scale }))
   const hot = glances.length ? warmest(places, glances) : []
   const taps = hot.map(({ x, y }) => ({ x: x * scale, y: y * scale }))
-  let tapped = await named([...(await shapesIn(seenPicture, sessions, taps)), ...standing])
+  const shapes = await shapesIn(seenPicture, sessions, taps)
+  let tapped = await named([...shapes, ...standing])
   if (glances.length && !(tapped[0] && tapped[0].like > clearly)) {
     const closest = await closestGlance(picture, glances, kinds, sessions)
     glances.push(closest)
-    const close = await named(await shapesCloseBy(picture, closest, width, height, sessions))
-    tapped = [...tapped, ...close].sort((one, other) => other.like - one.like)
+    const near = await shapesCloseBy(picture, closest, width, height, sessions)
+    tapped = [...tapped, ...(await named(near))].sort((one, other) => other.like - one.like)
+    if (!tapped.length && closest.like > unmistakable) {
+      const free = [...shapes, ...near].filter((shape) => !isSomebody(shape))
+      const shown = shapeUnder(glances, free, width, picture.width / width)
+      if (shown) tapped.push({ ...shown, like: closest.like, alone: closest.like })
+    }
   }
   // Taps miss what is thin, but beside a chair its legs would pass for one.
   const all = tapped.length || !kinds.size ? tapped : await named(shapesAlone(picture, width, height), leastAlone)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Numbers, Sessions } from '@/engine/vision/trained/session'
-import { twinOf } from '@/engine/vision/trained/twins'
+import { twinOf, twinsOf } from '@/engine/vision/trained/twins'
 
 const side = 256
 type Shape = (x: number, y: number) => boolean
@@ -25,11 +25,18 @@ const sessions: Sessions = async () => async (inputs: Record<string, Numbers>) =
   return [Float32Array.from([...mask, ...mask]), Float32Array.of(1, found ? 1 : 0)]
 }
 
+const inside = Uint8Array.from({ length: side * side }, (_, place) => (right!(...at(place)) ? 1 : 0))
+const area = inside.reduce((sum, value) => sum + value, 0)
+const thing = { inside, area, worth: 1, like: 1 }
+const picture = { width: side, height: side, data }
+const seen = { width: side, height: side, features: new Float32Array() }
+
 test('the other one of a pair is known by its form, seen from its other side', async () => {
-  const inside = Uint8Array.from({ length: side * side }, (_, place) => (right!(...at(place)) ? 1 : 0))
-  const area = inside.reduce((sum, value) => sum + value, 0)
-  const thing = { inside, area, worth: 1, like: 1 }
-  const seen = { width: side, height: side, features: new Float32Array() }
-  const twin = await twinOf({ width: side, height: side, data }, seen, thing, 'left', sessions)
+  const twin = await twinOf(picture, seen, thing, 'left', sessions)
   expect([60, 10].map((x) => twin?.inside[160 * side + x])).toEqual([1, 0])
+})
+
+test('all that look like one thing are found with it, each once, and nothing else', async () => {
+  const twins = await twinsOf(picture, seen, [thing], sessions)
+  expect(twins.map((twin) => [60, 10, 200].map((x) => twin.inside[160 * side + x]))).toEqual([[1, 0, 0]])
 })

@@ -19,6 +19,8 @@ import { clamp, sumOf } from '@/platform/numbers'
 /** Shapes are compared in so many cells across and down. Twins share so much of what both cover, and differ by so little. */
 const [cells, sameForm, sameColour] = [12, 0.6, 0.2]
 const mostLarger = 1.8
+/** Of a row each one is nearly as much alike as the likest. */
+const asAlike = 0.75
 /** Legs are parts of such a share of a thing. */
 const [leastLeg, mostLeg] = [0.005, 0.1]
 
@@ -36,18 +38,48 @@ export async function twinOf(
   const isBeside = ({ x, y }: Place) =>
     x < seenPicture.width / 2 === (side === 'left') && y > box.y * scale && y < (box.y + box.height) * scale
   const shapes = await shapesIn(seenPicture, sessions, everywhere(seenPicture).filter(isBeside))
-  const own = formOf(picture, coreOf(thing.inside, width), width)
-  const alike = shapes.map((shape) => {
-    const larger = Math.max(shape.area / thing.area, thing.area / shape.area)
-    if (shared(shape, thing) > mostShared || larger > mostLarger) return 0
-    const other = formOf(picture, coreOf(shape.inside, width), width)
-    return Math.max(...[false, true].map((isMirrored) => likenessOfForms(own, other, isMirrored)))
-  })
-  const best = Math.max(0, ...alike)
-  if (best < sameForm) return null
-  const twin = { ...shapes[alike.indexOf(best)]!, like: best }
+  const [twin] = alike(shapes, thing, picture, width)
+  if (!twin) return null
   const thin = await thinPartsLike(thing, twin, seenPicture, sessions)
   return thin.reduce((whole: NamedThing, part) => joined(whole, part), twin)
+}
+
+/** All others that look like one of the things: of a row of umbrellas some may be seen from where nobody knows them by name. */
+export async function twinsOf(
+  picture: Pixels,
+  seenPicture: SeenPicture,
+  things: readonly NamedThing[],
+  sessions: Sessions,
+): Promise<NamedThing[]> {
+  const { width } = answerSizeOf(seenPicture)
+  const scale = seenPicture.width / width
+  const isFree = ({ x, y }: Place) =>
+    things.every(({ inside }) => !inside[Math.floor(y / scale) * width + Math.floor(x / scale)])
+  const shapes = await shapesIn(seenPicture, sessions, everywhere(seenPicture).filter(isFree))
+  const found: NamedThing[] = []
+  for (const thing of things) {
+    const row = alike(shapes, thing, picture, width)
+    for (const twin of row)
+      if (twin.like > asAlike * row[0]!.like && [...things, ...found].every((one) => shared(one, twin) < mostShared))
+        found.push(twin)
+  }
+  return found
+}
+
+/** The shapes that look like a thing, the likest first. */
+function alike(shapes: readonly Shape[], thing: NamedThing, picture: Pixels, width: number): NamedThing[] {
+  const own = formOf(picture, coreOf(thing.inside, width), width)
+  return shapes
+    .filter((shape) => {
+      const larger = Math.max(shape.area / thing.area, thing.area / shape.area)
+      return larger < mostLarger && shared(shape, thing) < mostShared
+    })
+    .map((shape) => {
+      const other = formOf(picture, coreOf(shape.inside, width), width)
+      return { ...shape, like: Math.max(...[false, true].map((isMirrored) => likenessOfForms(own, other, isMirrored))) }
+    })
+    .filter(({ like }) => like > sameForm)
+    .sort((one, other) => other.like - one.like)
 }
 
 /** Legs that a twin has where the thing has its own, on the same side or the other one. */
