@@ -47,7 +47,8 @@ function drawn(to: Values, line: readonly (readonly [number, number])[], reach: 
     3,
   )
   const far = reach * scale
-  const nearest = new Map<number, [squared: number, away: number, along: number]>()
+  const nearest = new Float32Array(to.length).fill(Infinity)
+  const [aways, alongs] = [new Float32Array(to.length), new Float32Array(to.length)]
   for (let index = 0; index + 1 < points.length; index++) {
     const [a, b] = [points[index]!, points[index + 1]!]
     const [dx, dy] = [b.x - a.x, b.y - a.y]
@@ -65,15 +66,15 @@ function drawn(to: Values, line: readonly (readonly [number, number])[], reach: 
         const t = clamp(((x - a.x) * dx + (y - a.y) * dy) / (long * long))
         const [ox, oy] = [x - a.x - dx * t, y - a.y - dy * t]
         const squared = ox * ox + oy * oy
-        if (squared > far * far) continue
         const at = y * width + x
-        const before = nearest.get(at)
-        if (before && before[0] <= squared) continue
+        if (squared > far * far || squared >= nearest[at]!) continue
         const side = (dy * (x - a.x) - dx * (y - a.y)) / long < 0 ? -1 : 1
-        nearest.set(at, [squared, (side * Math.sqrt(squared)) / scale, (index + t) / (points.length - 1)])
+        nearest[at] = squared
+        aways[at] = (side * Math.sqrt(squared)) / scale
+        alongs[at] = (index + t) / (points.length - 1)
       }
   }
-  for (const [at, [, away, along]] of nearest) to[at]! += profile(away, along)
+  for (let at = 0; at < to.length; at++) if (nearest[at]! < Infinity) to[at]! += profile(aways[at]!, alongs[at]!)
 }
 
 /** Flesh that ends at a line and hangs over it: full right beside it, less farther up. */

@@ -29,22 +29,30 @@ export async function older(sitter: Ageing, years: number, keepsShape = false): 
 /** From 26 on; around 1 at 65. */
 const oldness = (years: number): number => 1.05 * Math.max(0, (years - 26) / 39) ** 0.85
 
-function agedSkin(sitter: Ageing, old: number): Picture {
+/** From 0 to 1: brown skin, or such in golden light. */
+const brownOf = ([red, , blue]: Colour): number => smoothStep(Math.log((red + 0.02) / (blue + 0.02)), 0.4, 0.65)
+
+function agedSkin(sitter: Ageing, years: number): Picture {
   const { study, face, parts, beard, onHead } = sitter
   const { picture, light } = study
   const { width, height } = picture
   const { size } = face
+  // Brown skin wrinkles less: the lines of a very old pale face would look carved into it.
+  const late = smoothStep(years, 1.1, 1.4)
+  const brown = late * brownOf(parts.skinColour)
+  const old = mix(years, Math.min(years, 1), late * mix(0.35, 1, brown))
   const places = placesOf(face.landmarks, width, height, size * 0.015)
   const shade = shadeOf(sitter, heightsOf(sitter, places, old), mix(0.25, 0.33, smoothStep(old, 0.5, 1.3)))
   // Folds take light from single places, not from the face: it stays as light as the neck.
   const balance = clamp(1 / statisticsOf(shade, parts.skin).mean, 1, 1.25)
   const hairs = beard && blurred(beard.hairs, width, height, size * 0.025)
   const own = ownRelief(light, parts.skin, width, height, size)
+  const skinLight = statisticsOf(light, parts.skin).mean
   const spots = ageSpots(face, width, height, smoothStep(old, 0.3, 1), seed)
-  const spotted = 0.3 * smoothStep(statisticsOf(light, parts.skin).mean, 0.15, 0.5)
+  const spotted = 0.3 * smoothStep(skinLight, 0.15, 0.5)
   const noise = noiseFrom(seed + 1)
   const tints = tintOf(mixed(tintOf(parts.skinColour), [1.24, 0.93, 0.8], 0.4))
-  const powers = shadePowers(picture, light, parts.skin)
+  const powers = shadePowers(picture, light, parts.skin, mix(0.5, 0.1, late))
   const result = copyOf(picture)
   const [befores, planes] = [planesOf(picture), planesOf(result)]
   for (let at = 0; at < light.length; at++) {
@@ -53,10 +61,16 @@ function agedSkin(sitter: Ageing, old: number): Picture {
     if (share < 0.01) continue
     const bare = hairs ? smoothStep(hairs[at]!, 0.5, 0.08) : 1
     const inside = places.inside[at]!
-    const factor = mix(1, shade[at]! * mix(1, balance, inside) * Math.exp(own[at]! * old * inside), bare)
+    const relief = mix(
+      1,
+      shade[at]! * mix(1, balance, inside) * Math.exp(own[at]! * old * inside * (1 - 0.5 * brown)),
+      bare,
+    )
+    // More light on its highlights would turn brown skin into gold.
+    const factor = relief > 1 ? relief ** (1 - brown * smoothStep(light[at]! / skinLight, 0.85, 1.15)) : relief
     // Blood and pigment gather in patches.
     const [u, v] = [((at % width) / size) * 16, (Math.floor(at / width) / size) * 16]
-    const uneven = old * bare * inside
+    const uneven = old * bare * inside * (1 - 0.6 * brown)
     const patch = (layered(noise, u, v, 5, 0.72) - 0.5) * 0.45 * uneven
     const rosy = Math.max(0, layered(noise, v * 0.5 + 40, u * 0.5, 3, 0.6) - 0.5) * 0.3 * uneven
     const spot = spots[at]! * parts.skin[at]! * spotted * bare
@@ -184,9 +198,10 @@ function shadeOf({ study, face, parts }: Ageing, heights: Values, deepest: numbe
 
 /**
  * How much of the shade each colour takes: light in a fold has gone through skin and loses less red than blue. Where
- * skin is already darker, this photo shows how much; other colours would look like dirt.
+ * skin is already darker, this photo shows how much; other colours would look like dirt. `most` is how much more of green
+ * and blue it may take than usual: many deep folds would turn a face golden.
  */
-function shadePowers(picture: Picture, light: Values, skin: Values): Colour {
+function shadePowers(picture: Picture, light: Values, skin: Values, most: number): Colour {
   const usual = [0.82, 1.07, 1.2]
   const steps = light.map((value) => Math.log(value + 0.02))
   const { mean, spread } = statisticsOf(steps, skin)
@@ -198,8 +213,8 @@ function shadePowers(picture: Picture, light: Values, skin: Values): Colour {
       weight++
     }
     // Powder and glare would make it grey.
-    const [least, most] = index ? [0.08, 0.5] : [0.4, 0.05]
-    const own = clamp(sum / weight / (spread * spread + 1e-4), usual[index]! - least, usual[index]! + most)
+    const [less, more] = index ? [0.08, most] : [0.4, 0.05]
+    const own = clamp(sum / weight / (spread * spread + 1e-4), usual[index]! - less, usual[index]! + more)
     return mix(usual[index]!, own, smoothStep(spread, 0.05, 0.15) * 0.8)
   }) as unknown as Colour
 }
@@ -210,6 +225,9 @@ const softened = (shade: number, deepest: number): number =>
 
 /** What the years leave of white teeth. */
 const ivory: Colour = [0.95, 0.91, 0.82]
+
+/** Lips beside the skin around them: any other red would look grey or blue there. */
+const rosier: Colour = [1.07, 0.97, 0.97]
 
 /** Lashes get thin, eyes lose their glare, and lips come near to the skin's own colour. */
 function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, picture: Picture, old: number): Picture {
@@ -229,6 +247,7 @@ function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, pictu
   const lipIn = (own: number) => Math.min(paler * (own / (lipLight + 0.01)) ** 0.65, Math.max(own, 0.88 * skinLight))
   const [r, g, b] = parts.skinColour
   const tint = [r, g, b].map((value) => value / (0.299 * r + 0.587 * g + 0.114 * b))
+  const lipTint = tint.map((value, index) => value ** 0.85 * rosier[index]!)
   for (let at = 0; at < light.length; at++) {
     const lash =
       smoothStep(ring[at]!, 0.04, 0.3) *
@@ -247,7 +266,7 @@ function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, pictu
       plane[at] = mix(plane[at]!, tint[index]! * skinLight * 0.62, lash)
       plane[at] = mix(plane[at]!, dull * [1.03, 1, 0.93][index]!, eye)
       plane[at] = plane[at]! * mix(1, ivory[index]!, tooth)
-      plane[at] = mix(plane[at]!, pale * mix(tint[index]!, [1.2, 0.92, 0.9][index]!, 0.5), lip)
+      plane[at] = mix(plane[at]!, pale * lipTint[index]!, lip)
     }
   }
   return picture

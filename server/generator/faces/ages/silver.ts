@@ -97,19 +97,24 @@ function scalpOf({ face, skin, soft }: Greying, picture: Picture): (at: number) 
   }
 }
 
-/** The light on the locks and strands of hair that is white: calm, and combed the way it lies. */
-function softLight({ study, face: { size }, onHead, soft }: Greying, { width, height }: Picture): [Values, Values] {
-  const { locks, strands } = onHead.light
-  const { share, core } = onHead
+/**
+ * The light on the locks and strands of hair that is white. Its strands are those of the photo, as smooth or curly as they
+ * are there, drawn out a little the way they lie; fine ones lie among them, as the dark can have swallowed all others.
+ */
+function softLight({ study, face, onHead, soft }: Greying, { width, height }: Picture): [Values, Values] {
+  const { size } = face
+  const { share, core, light } = onHead
   const steps = study.light.map((value) => Math.log(value + 0.05))
-  // Curls turn within a short way.
-  const flow = strandFlow(steps, width, height, size * 0.007, size * 0.04)
-  const calm = combed(product(strands, core), flow, width, height, share, { thick: 1, long: size * 0.035 })
+  const crown = { from: face.from(10, 0, -0.25), reach: size * 0.16 }
+  const flow = strandFlow(steps, width, height, size * 0.007, size * 0.04, crown)
+  const around = soft(steps, 0.03)
+  const seen = steps.map((value, at) => (value - around[at]!) * core[at]!)
+  const calm = combed(seen, flow, width, height, share, { thick: 1, long: size * 0.012 })
   const fine = drawnNoise(flow, width, height, share, { thick: size * 0.0018, long: size * 0.05, seed: 5 })
-  const [sum, weight] = [soft(product(locks, share), 0.05), soft(share, 0.05)]
+  const [sum, weight] = [soft(product(light.locks, share), 0.05), soft(share, 0.05)]
   return [
     combine(sum, weight, (value, hair) => (0.75 * value) / (hair + 1e-3)),
-    combine(calm, fine, (value, hair) => 0.6 * value + 0.3 * hair).map((value, at) => value + 0.2 * strands[at]!),
+    combine(calm, fine, (value, hair) => 2.2 * value + 0.15 * hair),
   ]
 }
 
