@@ -94,12 +94,14 @@ export function hairFormOf(
 
 /**
  * Women whose photo shows neither a fringe nor hair beside the face mostly have a pony-tail; and hair that lies this close
- * is held by something, even if it looks curly.
+ * is held by something, even if it looks curly. So is smooth hair that stands high above close sides, with loose locks or not.
  */
 export const isSweptBack = (form: HairForm) =>
-  form.length < -0.5 &&
   !hasFringe(form) &&
-  ((form.straight > 0.5 && (form.style === 'set' || form.style === 'pixie')) || (form.volume < 0.1 && form.high > 0.3))
+  ((form.length < -0.5 &&
+    ((form.straight > 0.5 && (form.style === 'set' || form.style === 'pixie')) ||
+      (form.volume < 0.1 && form.high > 0.3))) ||
+    (form.length <= longHair && form.straight > 0.6 && form.volume < 0.2 && form.high > 0.7))
 
 /** Hair that is tied behind the head, where no photo shows it. */
 export const isTied = ({ style, length }: HairForm) => length <= longHair && (style === 'bun' || style === 'knot')

@@ -22,12 +22,14 @@ import { isLeaves, type SeenHat } from '@server/generator/heads/hat'
 import { headscarfIn } from '@server/generator/heads/headscarf'
 import { lightEyes } from '@server/generator/heads/lightEyes'
 import { type Likeness, likenessOf } from '@server/generator/heads/likeness'
-import { asShown, besideOthers, outOfDimLight } from '@server/generator/heads/skinColour'
+import { asShown, besideOthers, besideShade, outOfDimLight } from '@server/generator/heads/skinColour'
 import {
   besideFairHair,
   dimness,
   isBlack,
   isFair,
+  isTinted,
+  isVeiled,
   outOfShade,
   strandColour,
   twoTones,
@@ -40,6 +42,8 @@ import { filled } from '@server/generator/pixels/shapes'
 import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 const brownEyes = hex('#47291a')
+/** Most people's hair is about as dark as that, whatever a coloured lamp makes of it. */
+const darkBrown: Colour = [0.2, 0.13, 0.09]
 
 /** What is known of a beard by its kind alone. */
 const knownForms: Record<'full' | 'moustache', BeardForm> = {
@@ -118,10 +122,14 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   // Blond hair tells more than anything else.
   const weighed = mixed(besideOthers(shown, study, looks), shown, hasHair ? isFair(seen) : 0)
   const likeness = likenessOf(person.features(), isMan)
-  const tone = asOlive(
-    byDay(outOfDimLight(weighed, likelyTone, looks.skinColour), day),
+  const toned = byDay(outOfDimLight(weighed, likelyTone, looks.skinColour), day)
+  const lit = asOlive(
+    // Small curls say that a brown face is one.
+    mixed(toned, besideShade(toned, likelyTone, study, looks), smoothStep(hasHair ? straight : 0, 0.42, 0.5)),
     likeness.lid * smoothStep(straight, 0.58, 0.7),
   )
+  const tinted = isTinted(looks.skinColour)
+  const tone = scaled(lit, mix(1, Math.min(1, 0.64 / brightness(lit)), tinted))
   const isPale = brightness(tone) > 0.66
   const isDim = day.trust > 0.4
   // Grey comes with the years: what was there before is guessed from the skin.
@@ -133,8 +141,9 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const now = hasHair && sumOf(looks.hair) < face.size ** 2 * 0.06 ? before : clear
   // Glass mirrors the sky: only fair people get light eyes behind it. A photo without colours makes all eyes grey. Below
   // black hair only the fairest have light ones.
-  const grey = Math.max(hair.grey, age > 55 || (!hasHair && !isPale) ? 0.8 : 0)
-  const black = hasHair && grey < 0.3 ? isBlack(looks.hairColour, looks.skinColour, seen) : 0
+  const veiled = hasHair && age < 45 ? isVeiled(looks.hairColour, looks.skinColour) : 0
+  const grey = Math.max(hair.grey * (1 - veiled), age > 55 || (!hasHair && !isPale) ? 0.8 : 0)
+  const black = hasHair && grey < 0.3 ? Math.max(veiled, isBlack(looks.hairColour, looks.skinColour, seen)) : 0
   const isBrown = brightness(now) > 0.22 || (hasHair && grey < 0.3 && black < 0.3)
   const fairest = brightness(tone) > (isBrown ? 0.57 : 0.7)
   const isGlassClear = looks.eyeWear?.isDark === false && isPale && brightness(now) > 0.22
@@ -147,8 +156,9 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   // The fairest can have blue ones below it, unless the light itself is blue.
   const isBlue = guess[2] > guess[0] && looks.skinColour[2] < looks.skinColour[1] * 0.95
   const isUnlikely = brightness(tone) < (isDarkHaired ? (isBlue ? 0.76 : 1) : 0.68)
-  const likely = brightness(guess) > 0.35 && (isUnlikely || isDim) ? brownEyes : guess
-  const tones = grey > 0.3 || isDim ? null : twoTones(study, face, looks.hair, seen)
+  const isDoubtful = isDim || Math.max(veiled, tinted) > 0.5
+  const likely = brightness(guess) > 0.35 && (isUnlikely || isDoubtful) ? brownEyes : guess
+  const tones = grey > 0.3 || isDoubtful ? null : twoTones(study, face, looks.hair, seen)
   const lift = Math.max(1, dimness(likelyTone, looks.skinColour) / 1.33)
   const brows = looks.eyeWear?.isDark ? usualBrows : browsIn(study, face, looks.hair)
   // Below dark brows light hair is dyed, or a lamp shines on it.
@@ -156,6 +166,8 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const most = mix(0.5, 0.2, smoothStep(brows.dark, 0.45, 0.62))
   const plainHair = isDim ? scaled(plain, Math.min(1, most / (brightness(plain) + 0.01))) : plain
   const blackened = (hair: Colour) => mixed(hair, scaled(hair, Math.min(1, 0.09 / (brightness(hair) + 0.01))), black)
+  const untold = (hair: Colour) =>
+    mixed(blackened(hair), darkBrown, tinted * (1 - grey) * smoothStep(brightness(hair), 0.1, 0.17))
   const style = styleOf(study, face, looks, straight, isMan, brightness(likelyTone) < 0.53)
   const { yaw, pitch, roll } = person.headTurn()
   // Men are hardly ever in doubt, and a beard on a woman is far worse than none on a man.
@@ -168,6 +180,9 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const trimmed = beardForm(study, face, beard)
   // Black-and-white photos are hard ones, in which a few days look like a full beard.
   if (!hasColours) trimmed.dense *= 0.5
+  // Hairs too short to be seen one by one still darken lip, chin and cheeks alike.
+  const { lip, chin, cheeks } = trimmed.parts
+  const stubble = smoothStep(Math.min(lip, chin, cheeks), 0.5, 0.7) * smoothStep(trimmed.dense, 0.2, 0.32)
   const white = isMan && age > 52 && beard.cover < 0.21 ? whiteBeard(study, face, looks) : null
   const isAside = Math.max(Math.abs(yaw), Math.abs(pitch), Math.abs(roll)) > 14
   const scarf = headscarfIn(study, face, looks)
@@ -186,7 +201,7 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
       ? { cover: 0.9, below: white === 'full' ? 0.12 : 0, colour: [0.82, 0.81, 0.79], ...knownForms[white] }
       : isBearded
         ? {
-            cover: beard.cover,
+            cover: Math.max(beard.cover, 0.16 * stubble),
             below: hangs,
             colour: untinted(beard.colour, looks.skinColour),
             ...(hangs > 0.25 ? knownForms.full : trimmed),
@@ -204,10 +219,10 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
     colours: {
       skin: tone,
       // Lids that hide their fold have brown eyes below them.
-      eyes: likeness.lid > 0.5 ? brownEyes : (showsEyes && !isDim && lightEyes(study.picture, face)) || likely,
-      hair: blackened(tones?.[0] ?? mixed(now, plainHair, hasHair ? mix(0.4, 1, day.trust) : 0)),
+      eyes: likeness.lid > 0.5 ? brownEyes : (showsEyes && !isDoubtful && lightEyes(study.picture, face)) || likely,
+      hair: untold(tones?.[0] ?? mixed(now, plainHair, hasHair ? mix(0.4, 1, day.trust) : 0)),
       grey,
-      young: blackened(mixed(tones?.[0] ?? now, before, grey * 0.95)),
+      young: untold(mixed(tones?.[0] ?? now, before, grey * 0.95)),
       lips: untinted(lipsIn(study.picture, looks.lips, looks.mouth) ?? looks.skinColour, looks.skinColour),
       ends: tones?.[1] ?? null,
       clothes:

@@ -79,6 +79,16 @@ describe('hair as a photo shows it', () => {
     expect(covers(-8, -4)).toBeGreaterThan(0.5)
   })
 
+  it('is a ball of curls, without the corners and bays of the photo', () => {
+    const ball: Area = (x, y) => y > -3 && Math.hypot(x, y - 5) < 14 && Math.hypot(x / 7, (y - 1) / 8) > 1
+    const horn: Area = (x, y) => x > 7 && x < 12 && y > 12 && y < 21
+    const bay: Area = (x, y) => x < -8 && y > 6 && y < 10
+    const form = { style: 'curls', length: -0.4, straight: 0.35, volume: 0.8 } as const
+    const { covers } = grown((x, y) => (ball(x, y) && !bay(x, y)) || horn(x, y), form)
+    expect(covers(-10, 8)).toBeGreaterThan(0.8)
+    expect(covers(10.5, 19)).toBeLessThan(0.1)
+  })
+
   it('has a round knot on top instead of a crest', () => {
     const short = { style: 'quiff', length: -1 } as const
     const withKnot = grown((x, y) => cap(x, y) || Math.hypot(x, y - 15) < 2, short)

@@ -1,6 +1,16 @@
 import { look, piecesOf } from '@server/generator/characters/growth'
 import type { OwnHair } from '@server/generator/characters/ownHair'
-import { cell, columns, type IntoPhoto, placeOf, read, rows, skull, skullReach } from '@server/generator/heads/cells'
+import {
+  area,
+  cell,
+  columns,
+  type IntoPhoto,
+  placeOf,
+  read,
+  rows,
+  skull,
+  skullReach,
+} from '@server/generator/heads/cells'
 import { depthOf, type Fur, heightOf, strandsOf } from '@server/generator/heads/fur'
 import type { HairTone } from '@server/generator/heads/groom'
 import { type HairForm, hasFringe, longHair } from '@server/generator/heads/hairstyle'
@@ -66,6 +76,10 @@ export function seenHair(
     withoutPieces(cover)
   } else alikeBesideEyes(cover)
   const isCurly = curlOf(form, isDense) > 0.5
+  if (isCurly) {
+    asBall(cover, isLong)
+    withoutPieces(cover)
+  }
   if (isCurly || isLong) rounded(cover, isCurly ? 4 : 2.5, isCurly ? 99 : 10.6)
   const ends = blurred(cover, columns, rows, 3)
   const soft = blurred(cover, columns, rows, 0.9).map((value, at) =>
@@ -99,6 +113,48 @@ function rounded(cover: Values, size: number, most: number): void {
     // The face keeps its own edge.
     const outside = smoothStep(Math.hypot(x / skull.wide, (y - skull.y) / skull.tall), 0.95, 1.05)
     cover[at] = mix(cover[at]!, smoothStep(soft[at]!, 0.42, 0.58), outside)
+  }
+}
+
+/**
+ * Curls stand around a head like a ball, alike on both sides: gaps, corners and single locks are the photo's. Long ones hang
+ * below it as they are seen.
+ */
+function asBall(cover: Values, isLong: boolean): void {
+  const steps = 48
+  const turnOf = (step: number) => (step / (steps - 1)) * Math.PI
+  const reaches = [-1, 1].map((side) =>
+    Array.from({ length: steps }, (_, step) => {
+      const [x, y] = [Math.sin(turnOf(step)) * side, Math.cos(turnOf(step))]
+      let away = 22
+      while (away > 0 && read(cover, x * away, skull.y + y * away) < 0.5) away -= 0.25
+      return away
+    }),
+  ) as [number[], number[]]
+  const isHair = (reach: number) => reach > 6
+  const end = (reaches[0].findLastIndex(isHair) + reaches[1].findLastIndex(isHair)) / 2
+  // The middle of what is seen near a direction on both sides.
+  const usual = reaches[0].map((_, step) => {
+    const near = reaches.flatMap((side) =>
+      [-10, -8, -6, -4, -2, 0, 2, 4, 6, 8, 10].map((by) => side[clamp(Math.abs(step + by), 0, steps - 1)]!),
+    )
+    const seen = near.filter(isHair).sort((one, other) => one - other)
+    return seen[seen.length >> 1] ?? 0
+  })
+  const even = usual.map((_, step) => {
+    const near = [-6, -4, -2, 0, 2, 4, 6].map((by) => usual[clamp(Math.abs(step + by), 0, steps - 1)]!)
+    return sumOf(near) / near.length
+  })
+  for (let at = 0; at < cover.length; at++) {
+    const [x, y] = placeOf(at)
+    const away = Math.hypot(x, y - skull.y)
+    const step = (Math.abs(Math.atan2(x, y - skull.y)) / Math.PI) * (steps - 1)
+    const from = Math.min(steps - 2, step | 0)
+    const reach = mix(even[from]!, even[from + 1]!, step - from) * smoothStep(step, end + 1, end)
+    // The face stays free, and so does the throat.
+    const outside = smoothStep(Math.hypot(x / skull.wide, (y - skull.y) / skull.tall), 0.95, 1.05)
+    const beside = Math.max(smoothStep(Math.abs(x), 5, 6), smoothStep(y, 0, 2)) * (isLong ? smoothStep(y, -3, 1) : 1)
+    cover[at] = mix(cover[at]!, smoothStep(away, reach + 0.3, reach - 0.3), outside * beside)
   }
 }
 
@@ -154,6 +210,9 @@ function isOneSided(cover: Values): boolean {
   return Math.min(left, right) < 0.75 * Math.max(left, right)
 }
 
+/** As high as the hips of a little body. */
+const waist = -18
+
 /**
  * From a head that leans long hair hangs aside, and often out of the photo: on an upright one it falls as far along the
  * cheeks, at least to where it was seen.
@@ -163,13 +222,18 @@ function upright(cover: Values, leans: boolean, seen: number, noise: (x: number,
   for (let at = 0; at < cover.length; at++) {
     const [x, y] = placeOf(at)
     if (cover[at]! < 0.5 || y > 4) continue
-    long = Math.max(long, Math.hypot(x, y - 4))
+    // What leaves the picture of the head falls to the waist.
+    long = Math.max(long, Math.hypot(x, y - 4), leans && Math.abs(x) > -area.left - 0.6 ? 4 - waist : 0)
     if (Math.abs(Math.abs(x) - 7.5) < 0.5) low = Math.min(low, y)
   }
   if (!leans && low < seen + 3) return
   for (let at = 0; at < cover.length; at++) {
     const [x, y] = placeOf(at)
-    if (y > 4) continue
+    if (y > 4) {
+      const away = Math.hypot(x / skull.wide, (y - skull.y) / skull.tall)
+      if (leans) cover[at]! *= smoothStep(away, 1.24, 1.16)
+      continue
+    }
     const side = Math.abs(x)
     const tips = 4 - long + 1.6 * noise(x * 1.3, 3) + 0.25 * Math.abs(side - 8) ** 2
     const falls = smoothStep(side, 6.2, 6.9) * smoothStep(side, 10.6, 9.8) * smoothStep(y, tips, tips + 0.6)

@@ -1,4 +1,4 @@
-import { asShown, besideOthers, outOfDimLight } from '@server/generator/heads/skinColour'
+import { asShown, besideOthers, besideShade, outOfDimLight } from '@server/generator/heads/skinColour'
 import { brightness, scaled } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture } from '@server/generator/pixels/picture'
 import { expect, it } from 'vitest'
@@ -52,4 +52,17 @@ it('takes fair skin out of dim light, but neither tanned skin nor what is far da
   expect(pale).toBeGreaterThan(brightness(fair) * 0.92)
   expect(tanned).toBeLessThan(brightness(fair) * 0.88)
   expect(outOfDimLight(brown, fair, brown)).toEqual(brown)
+})
+
+it.each([
+  ['lit from the side, which is fair in white light', fair, 0.35, [0.58, 0.66]],
+  ['lit from the side, which is brown in any light', brown, 0.35, [0.36, 0.42]],
+  ['in even light', fair, 0.6, [0.38, 0.42]],
+] as const)('weighs the lit half of a face %s', (_, guessed, shade, [least, most]) => {
+  const light = Float32Array.from({ length: 900 }, (_, at) => (at % 30 < 15 ? shade : 0.62))
+  const all = light.map(() => 1)
+  const own = scaled(brown, 0.4 / brightness(brown))
+  const tone = brightness(besideShade(own, guessed, { light }, { skin: all, face: all }))
+  expect(tone).toBeGreaterThan(least)
+  expect(tone).toBeLessThan(most)
 })

@@ -57,8 +57,25 @@ function halves(light: Values, skin: Values, width: number): [less: number, more
 export function outOfDimLight(shown: Colour, guessed: Colour, seen: Colour): Colour {
   const [own, guess] = [brightness(shown), brightness(guessed)]
   const pale = smoothStep(seen[2] / (seen[1] + 0.01), 0.7, 0.78)
-  const trust = mix(0.3, 0.8, pale) * smoothStep(guess, 0.7, 0.8) * smoothStep(own, 0.42, 0.52)
-  return scaled(shown, mix(own, Math.max(own, guess), trust) / Math.max(0.05, own))
+  const fair = smoothStep(guess, 0.7, 0.8) * smoothStep(own, 0.42, 0.52)
+  const level = mix(own, Math.max(own, guess), mix(0.3, 0.8, pale) * fair)
+  // Between a fair guess and a dark photo the middle is the smallest mistake.
+  return scaled(shown, mix(level, Math.max(level, 0.66), smoothStep(fair, 0.3, 0.55)) / Math.max(0.05, own))
+}
+
+/** Where one part of a face lies in deep shade, nobody is darker than both the lit part and the guess for white light. */
+export function besideShade(
+  tone: Colour,
+  guessed: Colour,
+  { light }: Pick<Study, 'light'>,
+  { skin, face }: Pick<Appearance, 'skin' | 'face'>,
+): Colour {
+  const places = light.filter((_, at) => skin[at]! > 0.9 && face[at]! > 0.9).sort()
+  if (places.length < 60) return tone
+  const [shade, lit] = [0.25, 0.85].map((share) => places[Math.floor(places.length * share)]!) as [number, number]
+  const own = brightness(tone)
+  const least = Math.min(brightness(guessed), lit)
+  return scaled(tone, mix(1, Math.max(1, least / (own + 0.01)), smoothStep(lit / (shade + 0.01), 1.45, 1.65)))
 }
 
 /** How light skin is, from what lies around it: a weight for each sign, measured on photos of people of all tones. */

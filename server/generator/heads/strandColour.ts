@@ -94,6 +94,18 @@ export const isBlack = (hair: Colour, skin: Colour, strands: Colour): number =>
   smoothStep((hair[2] * skin[0]) / (hair[0] * skin[2] + 0.01), 0.55, 0.8) *
   Math.max(smoothStep(vividness(strands), 0.32, 0.22), smoothStep(brightness(strands), 0.3, 0.2))
 
+/**
+ * Dark hair before a window or under a warm lamp looks fair. But the lamp that makes skin yellow does so with fair hair even
+ * more: what stays grey in it only mirrors the room.
+ */
+export const isVeiled = (hair: Colour, skin: Colour): number =>
+  smoothStep(skin[0] / (skin[2] + 0.01), 1.65, 1.9) *
+  smoothStep((hair[2] * skin[0]) / (hair[0] * skin[2] + 0.01), 1.2, 1.4) *
+  smoothStep(brightness(hair) / (brightness(skin) + 0.01), 0.88, 0.76)
+
+/** How far a lamp colours everything: in such light brown hair looks red, and brown skin fair. */
+export const isTinted = (skin: Colour): number => smoothStep(skin[0] / (skin[2] + 0.01), 2.5, 2.9)
+
 /** How surely hair is blond: neither dark, nor dyed red or blue. */
 export const isFair = (hair: Colour): number =>
   smoothStep(brightness(hair), 0.42, 0.52) * smoothStep(hair[0] / (hair[1] + 0.01), 1.6, 1.45)
