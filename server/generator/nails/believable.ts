@@ -1,6 +1,6 @@
 import { ends } from '@server/generator/nails/finder'
 import type { Hand } from '@server/generator/nails/hands'
-import { sizeOf } from '@server/generator/nails/painted'
+import { sizeOf } from '@server/generator/nails/redness'
 import { type Nail, turned } from '@server/generator/nails/shape'
 import type { Point } from '@server/generator/pixels/warp'
 import type { Face } from '@/engine/vision/seen'

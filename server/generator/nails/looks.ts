@@ -16,7 +16,7 @@ export const nailLooks: { readonly [id: string]: Polish } = {
   'french-tips': {
     colour: [0.95, 0.74, 0.71],
     cover: 0.45,
-    art: (length) => `<path fill="#f7f4f0" d="M-5-5H105V${length * 0.3}Q50 ${length * 0.12} -5 ${length * 0.3}Z"/>`,
+    art: (length) => `<path fill="#efebe4" d="M-5-5H105V${length * 0.3}Q50 ${length * 0.12} -5 ${length * 0.3}Z"/>`,
   },
   'black-polish': { colour: [0.035, 0.03, 0.04] },
   'cobalt-polish': { colour: [0.05, 0.16, 0.72] },
@@ -36,7 +36,7 @@ export const nailLooks: { readonly [id: string]: Polish } = {
     art: (length) => daisy(32, length * 0.3, 1.7) + daisy(72, length * 0.62, 1.5) + daisy(25, length * 0.85, 1.1),
   },
   'fine-lines': {
-    colour: [0.97, 0.95, 0.92],
+    colour: [0.93, 0.915, 0.885],
     art: (length) => {
       const line = `M-5 ${length * 0.35}Q40 ${length * 0.2} 60 ${length * 0.5}T105 ${length * 0.65}`
       const dot = `<circle cx="70" cy="${length * 0.25}" r="11" fill="#d9a441"/>`

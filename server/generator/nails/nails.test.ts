@@ -86,7 +86,31 @@ test('a pen before a red nail stays black, and the shine on it white', async () 
   expect(green[polish!]! - red[polish!]!).toBeGreaterThan(0.08)
 })
 
-test('of red nails all is found, shine and all, but no red shade between the fingers; without polish none', async () => {
+test('white polish is no brighter than the paper beside it', async () => {
+  const [side, paper] = [120, 150]
+  const data = new Uint8ClampedArray(side * side * 4)
+  const places = new Float32Array(side * side)
+  for (let at = 0; at < places.length; at++) {
+    const [x, y] = [at % side, Math.floor(at / side)]
+    places[at] = Math.hypot((x - 60) / 20, (y - 50) / 30) < 1 ? 1 : 0
+    const isFinger = Math.abs(x - 60) < 26 && y > 30
+    data.set([...(places[at] ? [120, 12, 28] : isFinger ? [120, 85, 72] : [paper, paper, paper]), 255], at * 4)
+  }
+  const nail = {
+    ...tip,
+    x: 60,
+    y: 50,
+    long: 30,
+    wide: 20,
+    paint: { ...{ left: 0, top: 0, scale: 1 }, width: side, height: side, places },
+  }
+  const { green } = await polished(fromPixels({ width: side, height: side, data }), [nail], nailLooks['fine-lines']!)
+  const white = green[66 * side + 52]!
+  expect(white).toBeGreaterThan((0.75 * paper) / 255)
+  expect(white).toBeLessThan((1.03 * paper) / 255)
+})
+
+test('of red nails all is found, shine and all, but no red shade between the fingers and no berry on a plate; without polish none', async () => {
   const [width, height] = [400, 300]
   const tips = [60, 130, 200, 270, 340]
   const drawn = (polish: readonly number[]) => {
@@ -97,6 +121,12 @@ test('of red nails all is found, shine and all, but no red shade between the fin
       const isShine = tip && x - tip > 4 && Math.abs(y - 80) < 4
       const shade = Math.max(0, 1 - Math.hypot((x - 165) / 14, (y - 150) / 30)) ** 0.5
       const skin = [220 - 150 * shade, 170 - 155 * shade, 150 - 140 * shade]
+      if (x < 100 && y > 200) {
+        const isBerry = Math.hypot((x - 50) / 9, (y - 250) / 12) < 1
+        const isCake = Math.max(Math.abs(x - 50), Math.abs(y - 250)) < 18
+        data.set([...(isBerry ? polish : isCake ? skin : [240, 240, 240]), 255], at * 4)
+        continue
+      }
       data.set([...(tip ? (isShine ? [250, 225, 225] : polish) : skin), 255], at * 4)
     }
     return { width, height, data }

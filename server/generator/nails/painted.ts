@@ -1,6 +1,7 @@
 import { ends } from '@server/generator/nails/finder'
 import type { Hand } from '@server/generator/nails/hands'
 import { fitted, type Oval, outOf } from '@server/generator/nails/oval'
+import { isSkin, type Redness, rednessIn, sizeOf, violetOf } from '@server/generator/nails/redness'
 import { type Nail, type Paint, placeOn, rays, reachOf } from '@server/generator/nails/shape'
 import { blurred } from '@server/generator/pixels/values'
 import { filledHoles, piecesOf } from '@/engine/vision/trained/pieces'
@@ -19,24 +20,8 @@ interface Spot extends Place {
   value: number
 }
 
-/** Red polish lets hardly any green through; skin, however dark, lets through more green than blue. */
-const rednessOf = (red: number, green: number, blue: number): number =>
-  Math.log((red + 16) / (green + 16)) + 0.7 * violetOf(green, blue)
-
-const violetOf = (green: number, blue: number): number => Math.log((blue + 16) / (green + 16))
-
-const isSkin = (red: number, green: number, blue: number): boolean =>
-  red > 50 && red - green > 0.05 * (red + green + blue) && green > blue * 0.85
-
 const middleOf = (values: number[], share = 0.5): number =>
   values.sort((one, other) => one - other)[Math.floor(values.length * share)]!
-
-/** Of a hand that may be seen from any side. */
-export function sizeOf({ joints, size }: Hand): number {
-  const between = (one: number, other: number) =>
-    Math.hypot(joints[one]!.x - joints[other]!.x, joints[one]!.y - joints[other]!.y)
-  return Math.max(size, between(5, 17) * 1.5, between(5, 6) * 2, between(9, 10) * 2)
-}
 
 /** The redness of bright polish is at least this far from that of the skin; dark or pale polish comes closer. */
 const [leastRed, leastBright] = [0.95, 1.3]
@@ -56,10 +41,18 @@ export async function redNails(
   cutAt: (oval: Oval) => Promise<Nail | null>,
 ): Promise<Nail[] | null> {
   const { width, height, data } = picture
-  const over = overSkin(picture, Math.max(0, ...hands.map(sizeOf)) * 0.08)
+  const redness = rednessIn(picture, hands)
+  const { over } = redness
   const strong: number[] = []
+  // A red flower elsewhere says nothing about the nails.
+  const isByHand = (at: number) =>
+    !hands.length ||
+    hands.some((hand) => {
+      const { x, y } = hand.joints[9]!
+      return Math.hypot(x - (at % width), y - at / width) < 2 * sizeOf(hand)
+    })
   for (const [at, value] of over.entries())
-    if (value > 0.9 && violetOf(data[at * 4 + 1]!, data[at * 4 + 2]!) > 0.2) strong.push(value)
+    if (value > 0.9 && violetOf(data[at * 4 + 1]!, data[at * 4 + 2]!) > 0.2 && isByHand(at)) strong.push(value)
   const usual = strong.length < 20 ? 0 : middleOf(strong, 0.6)
   if (usual < leastRed) return null
 
@@ -80,12 +73,12 @@ export async function redNails(
     for (const pixels of piecesOf(open, width, height).sort((one, other) => other.length - one.length)) {
       if (pixels.length < 12 || tries > mostTries || pixels.some(isBeside)) continue
       const spot = spotOf(picture, over, pixels)
-      const sure = sureness(picture, over, spot, hands, usual)
+      const sure = sureness(picture, redness, spot, hands, usual)
       if (sure < 0.1 || !mayBeThere(spot)) continue
       // A broad shine can part a nail in two.
-      const half = shapes.findIndex((other) => {
+      const half = shapes.findIndex((other, at) => {
         const out = outOf(other.oval, spot.x, spot.y)
-        if (sure < 0.7)
+        if (Math.min(sure, nails[at]!.worth) < 0.7)
           return out < 2.4 || Math.hypot(other.oval.x - spot.x, other.oval.y - spot.y) < 1.3 * other.oval.long
         return out < (pixels.length < other.spot.pixels.length * 0.6 ? 1.6 : 1.3)
       })
@@ -108,7 +101,10 @@ export async function redNails(
         if (place) owners[(top + Math.floor(at / across)) * width + left + (at % across)] = 1
     }
   }
-  return (await areOfHand(nails, hands, usual, cutAt)) ? nails : null
+  // A red cord behind the hand is no nail: those are about as long as each other.
+  const longest = 2.2 * middleOf(nails.map(({ long }) => long))
+  const alike = nails.filter(({ long, worth }) => worth > 0.7 || long < longest)
+  return (await areOfHand(alike, hands, usual, cutAt)) ? alike : null
 }
 
 interface Shape {
@@ -140,7 +136,8 @@ async function areOfHand(
 ): Promise<boolean> {
   const isBright = usual > leastBright && hands.length > 0
   const areSure = (least: number, count: number) => nails.filter(({ worth }) => worth > least).length >= count
-  if (!(isBright ? areSure(1, 1) || areSure(0.6, 3) : areSure(0.95, 3))) return false
+  const areAtTips = nails.filter((nail) => nail.worth > 0.7 && isAtTip(nail, hands, 0.25)).length > 1
+  if (!areAtTips && !(isBright ? areSure(1, 1) || areSure(0.6, 3) : areSure(0.95, 3))) return false
   if (hands.length && !nails.some((nail) => isAtTip(nail, hands, 0.45))) return false
   let seen = 0
   for (const nail of nails) if (await cutAt(nail)) seen++
@@ -151,27 +148,6 @@ const isAtTip = ({ x, y }: Place, hands: readonly Hand[], reach: number): boolea
   hands.some((hand) =>
     ends.some(([, tip]) => Math.hypot(hand.joints[tip]!.x - x, hand.joints[tip]!.y - y) < sizeOf(hand) * reach),
   )
-
-/** How much redder than the skin around it each pixel is; far from all skin -1. */
-function overSkin({ width, height, data }: Pixels, reach: number): Float32Array {
-  const values = new Float32Array(width * height)
-  const skin = new Float32Array(values.length)
-  for (let at = 0; at < values.length; at++) {
-    const [red, green, blue] = [data[at * 4]!, data[at * 4 + 1]!, data[at * 4 + 2]!]
-    values[at] = rednessOf(red, green, blue)
-    skin[at] = isSkin(red, green, blue) && values[at]! < 0.5 ? 1 : 0
-  }
-  const plain = skin.map((share, at) => share * values[at]!)
-  // In the middle of a large nail the next skin is far away.
-  const around = [reach, Math.max(width, height) * 0.06].map((spread) => ({
-    near: blurred(skin, width, height, spread),
-    sums: blurred(plain, width, height, spread),
-  }))
-  return values.map((value, at) => {
-    const { near, sums } = around.find((one) => one.near[at]! > 0.04) ?? {}
-    return near && sums ? value - Math.min(0.5, sums[at]! / near[at]!) : -1
-  })
-}
 
 function spotOf({ width }: Pixels, over: Float32Array, pixels: number[]): Spot {
   let [x, y] = [0, 0]
@@ -188,7 +164,7 @@ function spotOf({ width }: Pixels, over: Float32Array, pixels: number[]): Spot {
  */
 function sureness(
   { width, data }: Pixels,
-  over: Float32Array,
+  { over, onHand }: Redness,
   spot: Spot,
   hands: readonly Hand[],
   usual: number,
@@ -212,18 +188,23 @@ function sureness(
   const around = new Set(pixels.flatMap((at) => [at - gap, at + gap, at - gap * width, at + gap * width]))
   const beside = [...around].filter((at) => !own.has(at) && at >= 0 && at < over.length)
   const skin = beside.filter((at) => isSkin(data[at * 4]!, data[at * 4 + 1]!, data[at * 4 + 2]!))
+  const belongs = isAtTip(spot, hands, 0.22) ? 2 : skin.reduce((most, at) => Math.max(most, onHand[at]!), 0)
+  if (!belongs) return 0
   // Right at a fingertip a nail is to be expected; red things in a picture or on a table have no skin around them.
   const isExpected = isAtTip(spot, hands, 0.12)
   if (skin.length < beside.length * (isAtTip(spot, hands, 0.22) ? 0.25 : 0.5)) return 0
   const [red, green, blue] = [0, 1, 2].map((channel) => middleOf(pixels.map((at) => data[at * 4 + channel]!)))
-  if (red! < 0.5 * middleOf(skin.map((at) => data[at * 4]!))) return 0
   // Where hardly any light is left, the tint tells nothing.
   const violet = Math.max(green!, blue!) < 6 ? -0.2 : violetOf(green!, blue!)
+  // No shade of skin is violet, dark polish is.
+  if (red! < (violet > 0.25 ? 0.3 : 0.5) * middleOf(skin.map((at) => data[at * 4]!))) return 0
   const fading = middleOf(
     beside.map((at) => Math.max(0, over[at]!)),
     0.75,
   )
   const plain = value / usual + violet - (0.5 * fading) / value
+  // Food can be red and beside the colours of skin, but hardly as clearly as a nail.
+  if (belongs < 2 && plain < 0.45) return 0
   return isExpected && violet > -0.1 ? Math.max(plain, plain + 0.42 - (0.5 * fading) / value) : plain
 }
 
@@ -284,11 +265,12 @@ function paintOf(
     const [column, row] = [left + (here % across), top + Math.floor(here / across)]
     const [at, out] = [row * width + column, outAt(column + 0.5, row + 0.5)]
     const share = likeness(at)
-    if (out > 1) return out < 1.25 && share > 0.45 ? 1 : 0
+    // Beyond a long shine the other half of a nail is as red as this one; shade is not.
+    if (out > 1) return out < 2.4 && share > (out < 1.25 ? 0.45 : 0.7) ? 1 : 0
     const isDark = data[at * 4]! < 45 && share < 0.25
     return isDark || (out > 0.8 && share < 0.03) ? 0 : 1
   })
-  const smooth = blurred(Float32Array.from(places), across, down, oval.wide * 0.15).map((share) =>
+  const smooth = blurred(Float32Array.from(places), across, down, oval.wide * 0.25).map((share) =>
     share > 0.5 ? 1 : 0,
   )
   const pieces = piecesOf(Uint8Array.from(smooth), across, down).sort((one, other) => other.length - one.length)

@@ -1,7 +1,7 @@
 import { blurAt } from '@server/generator/nails/focus'
 import type { Polish } from '@server/generator/nails/polish'
 import { type Nail, placeOn, rimsOf } from '@server/generator/nails/shape'
-import { linear, surfaceOf } from '@server/generator/nails/surface'
+import { bedOf, linear, roundOf, surfaceOf } from '@server/generator/nails/surface'
 import { type Picture, planesOf } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
@@ -50,14 +50,18 @@ export async function recoat(from: Picture, to: Picture, nail: Nail, polish: Pol
   const old = oldOn(part, Math.max(3, wide * 0.3))
   const { shares, amounts, usual, outside } = coverOf(part, old)
 
-  const lit = light.lit * clamp(old.tone[0]! / light.old, 0.35, 1.4)
+  const page = Math.min(light.lit, paperIn(part, light.skin))
+  // Deep red gets dark faster than the light on it.
+  const lit = page * clamp(old.tone[0]! / light.old, 0.3, 1.5) ** 0.7
   const surface = await surfaceOf(polish, nail, index, 0.3)
-  const bed = light.skin.map((value, channel) => (value * [1.2, 1.1, 1.2][channel]!) / light.lit)
+  const bed = bedOf(light.skin, page)
   const tints = colours.map((plane) => new Float32Array(plane.length))
   for (const here of rims.keys()) {
     const [x, y] = [here % width, Math.floor(here / width)]
-    const { base, shine } = surface(...placeOn(nail, left + x + 0.5, top + y + 0.5), x, y, bed)
-    for (const [channel, plane] of tints.entries()) plane[here] = base[channel]! + shine
+    const [u, v] = placeOn(nail, left + x + 0.5, top + y + 0.5)
+    const { base, shine } = surface(u, v, x, y, bed)
+    const form = roundOf(u)
+    for (const [channel, plane] of tints.entries()) plane[here] = base[channel]! * form + shine
   }
   // Patterns are as sharp as the photo is there.
   const blur = blurAt(from, rims, { left, top, width, height }, wide)
@@ -74,9 +78,22 @@ export async function recoat(from: Picture, to: Picture, nail: Nail, polish: Pol
     const mirrored = polish.finish === 'matte' ? 0.7 * share * Math.min(...rest) : 0
     // Dark polish shows every shade of the light; most others are calmer.
     const shade = share * lit * smoothStep(amount, 0, 0.35) * (0.5 + 0.5 * usual[here]!)
-    for (const [channel, plane] of planesOf(to).entries())
-      plane[placeAt(here)] = clamp(rest[channel]! - mirrored + shade * laid[channel]![here]!) ** (1 / 2.2)
+    for (const [channel, plane] of planesOf(to).entries()) {
+      const coat = shade * laid[channel]![here]!
+      // What is white already hardly gets brighter by a shine.
+      plane[placeAt(here)] = clamp((rest[channel]! - mirrored) * (1 - 0.6 * clamp(coat)) + coat) ** (1 / 2.2)
+    }
   }
+}
+
+/** How bright white paper is beside the nail: as the brightest that lies there, or else by far brighter than the skin. */
+function paperIn({ colours, rims, band }: Part, skin: readonly number[]): number {
+  const brightness = ([red, green, blue]: readonly number[]) => 0.25 * red! + 0.65 * green! + 0.1 * blue!
+  const beside = Array.from(rims.keys())
+    .filter((here) => rims[here]! < -band)
+    .map((here) => brightness(colours.map((plane) => plane[here]!)))
+    .sort((one, other) => one - other)
+  return Math.max(beside[Math.floor(beside.length * 0.93)] ?? 0, 2.6 * brightness(skin))
 }
 
 function oldOn({ colours, rims }: Part, gap: number): Old {
@@ -129,9 +146,29 @@ function coverOf({ width, height, colours, rims, band }: Part, { tone, amountIn 
     return mix(share, 1, deep[here]!)
   })
   return {
-    shares: blurred(shares, width, height, 0.6),
+    shares: blurred(alongEdge(shares, rims, width, band), width, height, 0.6),
     amounts: seen.map((amount, here) => mix(usual[here]!, amount, deep[here]!)),
     usual,
     outside,
   }
+}
+
+/** Photos keep colours in coarse blocks, which give the edge teeth: it is as even as its neighbours on the same line. */
+function alongEdge(shares: Float32Array, rims: Float32Array, width: number, band: number): Float32Array {
+  const reach = Math.round(clamp(band * 2, 3, 6))
+  const steps = Array.from({ length: 2 * reach + 1 }, (_, index) => index - reach)
+  return shares.map((share, here) => {
+    const rim = rims[here]!
+    if (Math.abs(rim) > 1.6 * band) return share
+    let [sum, all] = [0, 0]
+    for (const down of steps)
+      for (const right of steps) {
+        const at = here + down * width + right
+        const alike = 1 - Math.abs((rims[at] ?? Number.POSITIVE_INFINITY) - rim)
+        if (alike <= 0) continue
+        sum += alike * shares[at]!
+        all += alike
+      }
+    return sum / all
+  })
 }

@@ -10,6 +10,16 @@ export const linear = (value: number) => value ** 2.2
 /** How far a nail turns away at its sides. */
 const bent = 0.8
 
+/** Polish is darker at the sides, where a nail turns away. */
+export const roundOf = (across: number): number => 1 - 0.3 * clamp(Math.abs(across)) ** 2.5
+
+/** What a bare nail throws back of the light, told by the skin around it. */
+export const bedOf = (skin: readonly number[], lit: number): number[] =>
+  skin.map((value, channel) => (value * [1.25, 1.12, 1.12][channel]!) / lit)
+
+/** Smaller or from the side a pattern is nothing but crumbs; there the ground is enough. */
+const [leastWide, leastSlim] = [5, 0.45]
+
 /** What a place of a polished nail throws back of white light: in colour, and on top of it as it is. */
 export interface Tint {
   base: readonly number[]
@@ -25,6 +35,8 @@ export async function surfaceOf(
 ): Promise<(u: number, v: number, x: number, y: number, bare: readonly number[]) => Tint> {
   const layer =
     art &&
+    wide > leastWide &&
+    wide > long * leastSlim &&
     (await drawn(
       120,
       Math.round((120 * long) / wide),
