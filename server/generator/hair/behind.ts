@@ -1,5 +1,5 @@
 import type { FaceStudy } from '@server/generator/faces/study'
-import type { Head } from '@server/generator/hair/head'
+import { fallOf, type Head } from '@server/generator/hair/head'
 import { hiddenByHair, withCollar, withLostLocks } from '@server/generator/hair/hidden'
 import { strangeOnBody } from '@server/generator/hair/likeness'
 import { type Body, bodyBehind, middleOf } from '@server/generator/hair/shoulders'
@@ -9,7 +9,7 @@ import { blended } from '@server/generator/pixels/blend'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred, combine, product, statisticsOf } from '@server/generator/pixels/values'
 import { bodyFilledIn, filledIn } from '@server/generator/repair/inpaint'
-import { smoothStep } from '@/platform/numbers'
+import { smoothStep, sumOf } from '@/platform/numbers'
 
 export interface BehindHair {
   /** The picture without the hair that hangs beside and below the face. */
@@ -36,8 +36,12 @@ function hiddenOn(head: Head, person: Values): Hidden {
   if (found) return found
   const dressed = withCollar(head, person)
   const whole = { ...dressed, parts: { ...dressed.parts, hair: withLostLocks(dressed, person) } }
-  const hole = hiddenByHair(whole)
-  const hidden = { head: whole, hole, ...bodyBehind(whole, hole) }
+  const hanging = hiddenByHair(whole)
+  const { body, outline } = bodyBehind(whole, hanging)
+  // Tables and what stands on them end a body: beside hair that falls on them there is nothing to think up.
+  const isThing = (at: number) => body[at]! > 0.5 && person[at]! < 0.1 && head.parts.hair[at]! < 0.05
+  const hole = hanging.map((value, at) => (value && !isThing(at) ? value : 0))
+  const hidden = { head: whole, hole, body: body.map((value, at) => (isThing(at) ? 0 : value)), outline }
   known.set(head.face, hidden)
   return hidden
 }
@@ -47,7 +51,9 @@ const narrow = 0.35
 /** Where hair hides more, skin or several kinds of cloth around it leave open where each of them ends. */
 const mixed = { skin: 0.4, cloth: 0.2 }
 /** Arms are bare below most sleeves; what counts for shoulders is seen so near to their line, in shares of the face's size. */
-const onShoulders = 0.4
+const onShoulders = 0.3
+/** Arms begin so far beside the neck, and of both shoulders together this share has to be seen. */
+const [armsFrom, leastSeen] = [1.2, 0.04]
 /** So much of the clothes on them has to be seen. */
 const leastDressed = 0.004
 /** An arm of this size that would be cut off from its shoulder, in squares of the face's size. */
@@ -55,35 +61,35 @@ const severed = 0.3
 
 /** Whether clothes can go on behind the hair: little of them, or all of one kind around it, and no arm apart from them. */
 export function isPlainlyDressed(head: Head, person: Values): boolean {
-  const {
-    head: { picture, light, face, parts, across, down, chin },
-    hole,
-    body,
-    outline,
-  } = hiddenOn(head, person)
+  const { head: whole, hole, body, outline } = hiddenOn(head, person)
+  const { picture, light, face, parts, across, down, chin } = whole
   const { width, height } = picture
   const { size } = face
   const middle = middleOf(face)
   const isBeside = (at: number) => Math.abs((at % width) - middle) > 0.42 * size
+  const isHigh = (at: number) => Math.floor(at / width) < outline[at % width]! + onShoulders * size
+  const isShoulder = (at: number) => isHigh(at) && Math.abs((at % width) - middle) < armsFrom * size
   const hidden = hole.map((value, at) => (value && body[at]! > 0.5 && isBeside(at) ? 1 : 0))
-  if (hidden.reduce((sum, value) => sum + value, 0) > narrow * size ** 2) {
+  const shoulders = body.map((value, at) => (value > 0.5 && isBeside(at) && isShoulder(at) ? 1 : 0))
+  const [all, covered] = [shoulders, product(shoulders, hidden)].map(sumOf) as [number, number]
+  if (all - covered < leastSeen * all) return false
+  if (sumOf(hidden) > narrow * size ** 2) {
     const near = blurred(hidden, width, height, size * 0.05)
-    const isHigh = (at: number) => Math.floor(at / width) < outline[at % width]! + onShoulders * size
     const around = near.map((value, at) =>
       value > 0.03 && !hole[at] && body[at]! > 0.5 && isBeside(at) && isHigh(at) ? 1 : 0,
     )
     const [skin, cloth] = [parts.allSkin, parts.clothes].map((stuff) => product(around, stuff)) as [Values, Values]
-    const [bare, dressed] = [skin, cloth].map((stuff) => stuff.reduce((sum, value) => sum + value, 0)) as [
-      number,
-      number,
-    ]
-    if (dressed < leastDressed * size ** 2 || bare > mixed.skin * (bare + dressed)) return false
+    const [bare, dressed] = [skin, cloth].map(sumOf) as [number, number]
+    // Above a chest that is bare shoulders are, too, but for a strap.
+    const chest = fallOf(head).below(chin + 0.5, 0.75)
+    const isClear = dressed > leastDressed * size ** 2 && bare < mixed.skin * (bare + dressed)
+    if (!isClear && chest.skin < chest.cloth) return false
     if (statisticsOf(blurred(light, width, height, size * 0.02), cloth).spread > mixed.cloth) return false
   }
-  const all = body.map((value, at) => (value > 0.5 || (!hole[at] && parts.face[at]! > 0.5) ? 1 : 0))
+  const whoever = body.map((value, at) => (value > 0.5 || (!hole[at] && parts.face[at]! > 0.5) ? 1 : 0))
   const neck = { x: middle, y: Math.min(height - 2, face.chin.y + size * 0.35) }
-  const joined = connected(all, width, height, neck)
-  const apart = all.reduce((sum, value, at) => {
+  const joined = connected(whoever, width, height, neck)
+  const apart = whoever.reduce((sum, value, at) => {
     const isOwn = down[at]! > chin && Math.abs(across[at]!) < 2
     return value && !hole[at] && isOwn && joined[at]! < 0.5 ? sum + 1 : sum
   }, 0)

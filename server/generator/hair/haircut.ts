@@ -44,7 +44,7 @@ export const haircuts = {
   'shoulder-length': { below: 0.6, ends: 0.95, body: 1, ragged: 0.14 },
   longer: { below: 0.75, longer: true },
   blowout: { volume: 0.13 },
-  'beach-waves': { wave: { by: 0.07, long: 0.85 }, volume: 0.04 },
+  'beach-waves': { wave: { by: 0.085, long: 1 }, volume: 0.02 },
   sleek: { sleek: true },
 } satisfies Record<string, Haircut>
 
@@ -58,7 +58,7 @@ const leastDrawn = 0.6
 const leastCombed = 0.76
 
 /** Hair less straight than this has waves of its own. */
-const leastWavy = 0.65
+const leastWavy = 0.7
 
 /** Of shoulders that hair hides more of, nothing is left to go on from. */
 const mostHidden = 0.6

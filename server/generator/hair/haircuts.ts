@@ -56,7 +56,7 @@ export const isUnderHat = async (person: KnownPerson): Promise<boolean> =>
 const isShorter = ({ below, longer }: Haircut) => below !== undefined && !longer
 
 /** So much of the body behind the hair may look like nothing that is seen of it, in squares of the face's size. */
-const mostStrange = 0.2
+const mostStrange = 0.45
 
 const hands = new WeakMap<Head, Promise<Hand[]>>()
 

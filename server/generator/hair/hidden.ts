@@ -7,6 +7,11 @@ import { mix, smoothStep } from '@/platform/numbers'
 const isAtCollar = ({ across, down, chin }: Head, at: number, deep = 0.65): boolean =>
   Math.abs(across[at]!) < 0.5 && down[at]! < chin + deep
 
+/** On a chest what shines belongs to the hair only as close as this: necklaces are as thin as locks. */
+const onChest = 0.05
+const isShining = ({ picture }: Head, at: number, around: Values[]): boolean =>
+  planesOf(picture).reduce((sum, plane, channel) => sum + plane[at]! - around[channel]![at]!, 0) > 0
+
 /**
  * Single hairs that lie apart on clothes or before the place: thin, and on the way from the colour around them to that of the
  * hair. `stuff` is all that is seen of one of the two.
@@ -37,6 +42,7 @@ function strandsOn(head: Head, stuff: Values): Values {
     }
     // The shade along the edge of a collar is on its way to dark hair, too, but not as far.
     const least = close[at]! < 0.003 && isAtCollar(head, at) ? 0.4 : 0.16
+    if (close[at]! < onChest && isAtCollar(head, at, 1.3) && isShining(head, at, around)) return 0
     const isStrand = length > 0.02 && way > length * least
     if (near[at]! < 0.003) {
       far++
@@ -66,9 +72,13 @@ export function hiddenByHair(head: Head): Values {
     }),
     0.01,
   )
-  const all = hole.map((value, at) =>
-    value || parts.face[at]! > 0.1 || parts.things[at]! > 0.1 ? value : hairs[at]! > 0.15 || beside[at]! > 0.75 ? 1 : 0,
-  )
+  // Between the locks on both sides of a neck its own skin and neckline are seen.
+  const isSeen = (at: number) =>
+    isAtCollar(head, at) && parts.allSkin[at]! + parts.clothes[at]! > 0.7 && down[at]! > head.chin
+  const all = hole.map((value, at) => {
+    if (value || parts.face[at]! > 0.1 || parts.things[at]! > 0.1) return value
+    return hairs[at]! > 0.15 || (beside[at]! > 0.75 && !isSeen(at)) ? 1 : 0
+  })
   const free = (values: Values) => combine(values, all, (value, open) => (open ? 0 : value))
   const place = parts.clothes.map(
     (value, at) => 1 - Math.min(1, value + parts.allSkin[at]! + parts.face[at]! + parts.hair[at]! + parts.things[at]!),
@@ -76,8 +86,11 @@ export function hiddenByHair(head: Head): Values {
   const strands = soft(combine(strandsOn(head, free(parts.clothes)), strandsOn(head, free(place)), Math.max), 0.015)
   // Specks of cloth between locks would be left in the air.
   const near = soft(all, 0.05)
+  // On neck and collar what is neither skin nor cloth beside a lock is the shade or the rest of one.
+  const leastAround = (at: number) => (isAtCollar(head, at) && down[at]! > head.chin ? 0.12 : 0.8)
   return all.map((value, at) =>
-    (near[at]! > 0.8 && parts.face[at]! + parts.things[at]! < 0.1) || (strands[at]! > 0.05 && down[at]! > -0.4)
+    (near[at]! > leastAround(at) && parts.face[at]! + parts.things[at]! < 0.1 && !isSeen(at)) ||
+    (strands[at]! > 0.05 && down[at]! > -0.4)
       ? 1
       : value,
   )
@@ -141,7 +154,10 @@ export function withLostLocks(head: Head, person: Values): Values {
   const [near, close] = [0.2, 0.09].map((reach) => blurred(parts.hair, width, height, size * reach)) as [Values, Values]
   const usual = planes.map((plane) => blurred(plane, width, height, size * 0.06))
   // Buttons, and the nails of a hand at the chin, are neither dressed nor bare.
-  const isNear = (at: number, least: number) => (isAtCollar(head, at) ? close : near)[at]! > least
+  const isNear = (at: number, least: number) => {
+    if (isAtCollar(head, at, 1.3) && isShining(head, at, usual)) return close[at]! > onChest
+    return (isAtCollar(head, at) ? close : near)[at]! > least
+  }
   const isLoose = (at: number) => {
     if (close[at]! < 0.004 || person[at]! > 0.3) return false
     let [like, away] = [0, 0]
@@ -190,7 +206,7 @@ function hanging(head: Head): Values {
   const worn = blurred(parts.things, width, height, size * 0.01)
   const { mean, spread } = statisticsOf(light, parts.clothes)
   // Hair leaves its shade on clothes; but seams, pockets and lapels are worth more than a clean rim.
-  const shade = mix(0.085, 0.04, smoothStep(spread / (mean + 0.01), plain, structured))
+  const shade = mix(0.05, 0.03, smoothStep(spread / (mean + 0.01), plain, structured))
   const [near, wide, shaded] = [0.025, 0.045, shade].map((reach) =>
     blurred(parts.hair, width, height, size * reach),
   ) as [Values, Values, Values]
@@ -212,7 +228,7 @@ function hanging(head: Head): Values {
       Math.abs(across[at]!) < 0.5 &&
       down[at]! > chin &&
       down[at]! < chin + 0.6
-    if (isNeck) return wide[at]! > 0.004 ? 1 : 0
+    if (isNeck) return value > 0.02 ? 1 : 0
     const isBody = parts.allSkin[at]! > 0.6 || parts.clothes[at]! > 0.7
     return (isBody && parts.hair[at]! < 0.15 ? value > 0.03 : value > 0.02 || wide[at]! > mix(0.004, 0.02, rough[at]!))
       ? 1

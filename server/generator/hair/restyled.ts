@@ -140,7 +140,7 @@ function swingOf({ by, long }: Wave) {
     const angle = ((down * 2 * Math.PI) / long) * (0.8 + 0.4 * noise(across / 0.3 + 7, 5)) + lock
     // Waves of one size look crimped.
     const own = 0.45 + 0.6 * noise(across / 0.2 + 33, down / 0.6 + 3)
-    return { angle, by: by * own * smoothStep(down, -0.35, 0.25) * clamp(across / 0.15, -1, 1) }
+    return { angle, by: by * own * smoothStep(down, -0.45, 0) * clamp(across / 0.15, -1, 1) }
   }
 }
 
@@ -199,4 +199,4 @@ export function restyled(head: Head, { volume, wave }: Restyling): Picture {
   })
   return mapPlanes(moved, (plane) => plane.map((value, at) => clamp(value * light[at]!)))
 }
-const shine = 0.15
+const shine = 0.18

@@ -13,8 +13,10 @@ interface Place {
 /** Where the neck goes over into the shoulder, and where that bends down into the arm. */
 const neck: Place = { out: 0.33, below: 0.18 }
 const shoulder: Place = { out: 0.9, below: 0.5 }
-/** The line of a shoulder that the photo does not show at all falls by so much on its way out. */
-const slope = 0.3
+/** As far as the photo does not show a shoulder, its line falls by so much on its way out. */
+const slope = 0.45
+/** No neck ends higher than this above the chin. */
+const belowEar = -0.4
 /** The foot of a neck lies so much higher than a round neckline. */
 const aboveNeckline = 0.1
 
@@ -37,11 +39,11 @@ export function bodyBehind(head: Head, hole: Values): Body {
   const { width, height } = picture
   const tops = shouldersSeen(head)
   const middle = Math.round(middleOf(face))
-  const long = neckIn(head, hole, tops)
+  const edge = necklineSeen(head, hole)
   const outline = new Float32Array(width).fill(height)
   for (const [index, side] of [-1, 1].entries()) {
-    // Shoulders are alike: what one side hides, the other may show.
-    const line = lineOver(tops[index]!.length ? tops[index]! : tops[1 - index]!, long)
+    const seen = shoulderFrom(tops[index]!, tops[1 - index]!, face.size)
+    const line = lineOver(seen, neckIn(edge, seen))
     for (let x = middle; x >= 0 && x < width; x += side)
       outline[x] = face.chin.y + heightAt(Math.abs(x - middle) / face.size, line) * face.size
     for (const { out, below } of tops[index]!) {
@@ -49,7 +51,7 @@ export function bodyBehind(head: Head, hole: Values): Body {
       if (x >= 0 && x < width) outline[x] = Math.min(outline[x]!, face.chin.y + below * face.size)
     }
   }
-  const round = blurred(outline, width, 1, face.size * 0.05)
+  const round = blurred(outline, width, 1, face.size * 0.07)
   const isNeck = (x: number) => Math.abs(x - middle) < (neck.out + 0.12) * face.size
   for (let x = 0; x < width; x++) if (!isNeck(x)) outline[x] = round[x]!
   const body = hole.map((value, at) => {
@@ -89,24 +91,32 @@ function shouldersSeen({ picture: { width, height }, face, parts }: Head): [Plac
   return [topsBeside(-1), topsBeside(1)]
 }
 
+/** A shoulder shows its line in so many columns, in shares of the face's size; further out or below begins the arm. */
+const [leastShown, arm] = [0.09, { out: 1.1, below: 1 }]
+
+/** Shoulders are alike: what hair hides of one side, the other may show. */
+function shoulderFrom(own: Place[], other: Place[], size: number): Place[] {
+  const [mine, theirs] = [own, other].map((side) => side.filter(({ out, below }) => out < arm.out && below < arm.below))
+  const isShown = (side: Place[]) => side.length > leastShown * size
+  return isShown(mine!) || !isShown(theirs!) ? (own.length ? own : other) : [...own, ...theirs!]
+}
+
 /** Whether a shoulder shows how high it is: the other one is like it, but two that hair hides wholly would be made up. */
 export const showsShoulders = (head: Head): boolean =>
-  shouldersSeen(head).some((side) => side.filter(({ below }) => below < 1).length > 0.09 * head.face.size)
+  shouldersSeen(head).some((side) => side.filter(({ below }) => below < arm.below).length > leastShown * head.face.size)
 
 /**
  * How far below the chin a neck ends whose foot hair hides: where the neckline, which rises to both sides, reaches it, and
- * high enough for shoulders that fall from there to where they are seen.
+ * high enough for a shoulder that falls from there to where it is seen. Above a chin that is lowered or leans, that can be.
  */
-function neckIn(head: Head, hole: Values, tops: [Place[], Place[]]): number {
-  const edge = necklineSeen(head, hole)
+function neckIn(edge: Place[], tops: Place[]): number {
   const [lowest, widest] = [edge.find(({ out }) => out < 0.1), edge.at(-1)]
   const isBow = lowest && widest!.out > leastBow
   const neckline = isBow
     ? bowThrough(edge, neck.out) - 0.02
     : (lowest?.below ?? Number.POSITIVE_INFINITY) - aboveNeckline
-  const fall = isBow ? 0.14 : 0.25
-  const highest = tops.flat().map(({ out, below }) => below - fall * (out - neck.out))
-  return clamp(Math.min(neckline, ...highest), neck.below, 0.6)
+  const highest = tops.map(({ out, below }) => below - slope * (Math.min(out, shoulder.out) - neck.out))
+  return clamp(Math.min(clamp(neckline, neck.below, 0.6), ...highest), belowEar, 0.6)
 }
 
 /** So far out from the middle a neckline has to be seen before it tells how it goes on. */
@@ -144,7 +154,7 @@ function bowThrough(places: Place[], out: number): number {
 function lineOver(tops: Place[], long: number): Place[] {
   // A collar that shows beside the neck tells how long that is.
   const collar = tops.find(({ out, below }) => out < 0.6 && below < 0.5)
-  const foot = { out: neck.out, below: collar ? clamp(collar.below - 0.04, neck.below, 0.28) : long }
+  const foot = { out: neck.out, below: collar ? Math.min(long, clamp(collar.below - 0.04, neck.below, 0.28)) : long }
   // Where only an arm is seen, the shoulder above it is as usual.
   const isSeen = tops.some(({ below }) => below < shoulder.below + 0.25)
   const usual = isSeen ? [] : [{ ...shoulder, out: Math.max(shoulder.out, (tops[0]?.out ?? 0) - 0.2) }]

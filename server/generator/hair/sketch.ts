@@ -40,7 +40,7 @@ export function sketched(head: Head, place: Picture, hidden: Hidden): Sketch {
   const cloth = combine(parts.clothes, hole, (value, open) => (open ? 0 : smoothStep(value, 0.8, 1)))
   const skin = bareBody(head, hole)
   const { isDressed, isHidden } = dressedIn(head, hidden, { cloth, skin })
-  const neckline = necklineOf(head, hidden, { cloth, skin })
+  const neckline = necklineOf(head, hidden, cloth)
   const isNeck = (x: number) => neckline[x]! > 0 || Math.abs(x - middle) <= fromNeck * size
   const lines = onBody.map((value, at) => {
     const [x, y] = [at % width, Math.floor(at / width)]
@@ -66,10 +66,14 @@ export function sketched(head: Head, place: Picture, hidden: Hidden): Sketch {
     if (!isHidden(x) || across < 0 || across >= width) return at
     return clamp(Math.round(y - outline[x]! + outline[across]!), 0, height - 1) * width + across
   }
+  const relief = reliefOf(picture, skin, size)
   const [red, green, blue] = planesOf(place).map((plane, channel) =>
     plane.map((value, at) => {
       const line = lines[at] ? (isDressed[at % width] ? dress : flesh)[channel]![likeAt(at)]! : value
-      return bare[at] ? mix(line, flesh[channel]![at]!, bare[at]!) : line
+      if (!bare[at]) return line
+      const across = 2 * Math.round(middle) - (at % width)
+      const other = across < 0 || across >= width ? 0 : relief[channel]![at - (at % width) + across]!
+      return mix(line, clamp(flesh[channel]![at]! + other), bare[at]!)
     }),
   ) as [Values, Values, Values]
   const drawn = merged(lines, bare)
@@ -77,6 +81,18 @@ export function sketched(head: Head, place: Picture, hidden: Hidden): Sketch {
   const [share] = spanned([worn], merged(worn, skin, drawn), width, height)
   const isCloth = onBody.map((value, at) => (value && !drawn[at] && share![at]! > 0.85 ? 1 : 0))
   return { picture: { ...place, red, green, blue }, drawn, dress, isCloth }
+}
+
+/** Collarbones, pores and the shade of a neck, as far as skin is seen: the hidden side has them, too. */
+function reliefOf(picture: Picture, skin: Values, size: number): Values[] {
+  const { width, height } = picture
+  const soft = (values: Values) => blurred(values, width, height, size * 0.1)
+  const share = soft(skin)
+  const inner = blurred(skin, width, height, size * 0.025)
+  return planesOf(picture).map((plane) => {
+    const even = combine(soft(product(plane, skin)), share, (sum, near) => sum / (near + 1e-5))
+    return plane.map((value, at) => clamp(value - even[at]!, -0.1, 0.1) * smoothStep(inner[at]!, 0.6, 1))
+  })
 }
 
 /** One shoulder is hidden if less than this share of what the other one shows is seen of it. */
@@ -141,38 +157,52 @@ function bareBody({ picture, face, parts, across, down, chin, sides }: Head, hol
 }
 
 /** A neckline ends before this, and bends up to the shoulders in a bow of this radius, in shares of the face's size. */
-const [widest, bend] = [0.7, 0.05]
+const [widest, bend] = [0.7, 0.12]
+/** So far beside the middle a round neckline that hair hides meets the shoulder. */
+const round = 0.46
+/** The shade of a hem, between skin and cloth, is less deep than this. */
+const hem = 0.4
 
 /**
  * For each column of the neck the height where clothes begin, or 0: as it is seen, or as on the other side, and from there up
  * to where the shoulders do.
  */
 function necklineOf(
-  { picture: { width, height }, face }: Head,
-  { outline }: Hidden,
-  { cloth, skin }: { cloth: Values; skin: Values },
+  { picture: { width, height }, face, parts }: Head,
+  { hole, outline }: Hidden,
+  cloth: Values,
 ): Values {
   const { size, chin } = face
   const middle = Math.round(middleOf(face))
   const result = new Float32Array(width)
-  const step = Math.round(size * 0.02)
+  const thin = Math.round(size * 0.03)
   const [left, right] = [-1, 1].map((side) =>
     Array.from({ length: Math.round(widest * size) }, (_, away) => {
       const x = middle + side * away
       if (x < 0 || x >= width) return 0
-      for (let y = Math.round(chin.y); y < Math.min(height - step, chin.y + size); y++)
-        if (skin[(y - step) * width + x]! > 0.5 && cloth[(y + step) * width + x]! > 0.5) return y
+      let last = 0
+      for (let y = Math.round(chin.y); y < Math.min(height, chin.y + size); y++) {
+        const at = y * width + x
+        if (!hole[at] && parts.allSkin[at]! > 0.5 && parts.face[at]! < 0.1) last = y
+        if (cloth[at]! > 0.5)
+          return last && y - last < hem * size ? Math.min(Math.round((y + last) / 2), last + thin) : 0
+      }
       return 0
     }),
   ) as [number[], number[]]
   for (const side of [-1, 1]) {
     const [own, other] = side < 0 ? [left, right] : [right, left]
-    const seen = own.map((y, away) => y || other[away]!)
+    const whole = own.map((y, away) => y || other[away]!)
+    // Hems are smooth, whatever lies on them.
+    const seen = whole.map((y, away) => {
+      const near = whole.slice(Math.max(0, away - 3 * thin), away + 3 * thin + 1).filter(Boolean)
+      return y && near.reduce((sum, one) => sum + one, 0) / near.length
+    })
     const last = seen.findLastIndex(Boolean)
     if (last < 0) continue
     const before = seen.findIndex((y, away) => y && away >= last - 0.08 * size)
     const rise = Math.max(0, seen[before]! - seen[last]!) / (last - before || 1)
-    const reach = fromNeck * size
+    const reach = round * size
     // One that is wider than the neck shows by itself how it goes on.
     const isWide = last > 0.8 * reach
     const foot = outline[middle + side * (Math.round(reach) + 1)] ?? height
@@ -193,7 +223,7 @@ function necklineOf(
 }
 
 /** Behind hair clothes vary by this times what is usual on them beside it. */
-const mostUneven = 0.8
+const mostUneven = 0.5
 
 /**
  * Thoughts about cloth keep their folds and seams, but get no smudge and no strand of hair: nothing that stands out more than
@@ -223,7 +253,7 @@ export function evened(
       if (!isCloth[at]) return value
       const usual = dress[channel]![at]!
       const folds = clamp(thought[at]! - usual, -large, large)
-      const weave = clamp(value - thought[at]!, -2 * fine, 2 * fine)
+      const weave = clamp(value - thought[at]!, -fine, fine)
       return clamp(usual + folds + weave)
     })
   }) as [Values, Values, Values]
