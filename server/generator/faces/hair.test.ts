@@ -46,3 +46,14 @@ it('dyes no hair that cannot be told from the shade under a hat, or from the ban
   const withHeadphones = { ...withFringe(1), parts: async () => ({ things: pads }) } as unknown as KnownPerson
   expect(await hiddenHair(withHeadphones)).toMatchObject({ errorCode: 'hidden_hair' })
 })
+
+it('dyes no hair around a fair fringe that passes for skin', async () => {
+  const person = withFringe(1)
+  /** The forehead with fine lines that run down, or across it. */
+  const lined = (placeOf: (at: number) => number) => {
+    const light = new Float32Array(width * height).map((_, at) => (placeOf(at) % 6 < 3 ? 0.55 : 0.65))
+    return { ...person, study: { ...person.study, light } } as unknown as KnownPerson
+  }
+  expect(await hiddenHair(lined((at) => at % width))).toMatchObject({ errorCode: 'hidden_hair' })
+  expect(await hiddenHair(lined((at) => Math.floor(at / width)))).toBeNull()
+})

@@ -1,10 +1,9 @@
 import { dyed, hairOf } from '@server/generator/faces/dye'
+import { hasFringeLikeSkin, middleOfForehead } from '@server/generator/faces/fringe'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
-import { oval, pointsAt } from '@server/generator/faces/landmarks'
 import { hangingHair, isUnderHat, noHaircut } from '@server/generator/hair/haircuts'
 import { brightness, mixed } from '@server/generator/pixels/colour'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
-import { filled } from '@server/generator/pixels/shapes'
 import { statisticsOf } from '@server/generator/pixels/values'
 import { GenerationError } from '@server/jobs/generator'
 import { smoothStep } from '@/platform/numbers'
@@ -42,7 +41,8 @@ export async function hiddenHair(person: KnownPerson): Promise<GenerationError |
     (turned > mostTurned && (await person.headWear()).hat) ||
     (turned > fromSide.turned && (await hangingHair(person)) < fromSide.leastHanging) ||
     (await isUnderHat(person)) ||
-    (await wearsHeadphones(person))
+    (await wearsHeadphones(person)) ||
+    hasFringeLikeSkin(person.study, person.face, await person.looseParts())
   return isHidden ? noHaircut('hidden') : null
 }
 
@@ -54,13 +54,7 @@ const thinFringe = { thin: 0.017, least: 0.01 }
 
 async function hasThinFringe(person: KnownPerson): Promise<boolean> {
   const { study, face } = person
-  const { width, height } = study.picture
-  const brows = face.at(9)
-  const forehead = filled(width, height, pointsAt(face.landmarks, oval)).map((value, at) => {
-    const [x, y] = [((at % width) - brows.x) / face.size, (Math.floor(at / width) - brows.y) / face.size]
-    const isAbove = x * face.down.x + y * face.down.y < -0.08
-    return isAbove && Math.abs(x * face.right.x + y * face.right.y) < 0.3 ? value : 0
-  })
+  const forehead = middleOfForehead(study, face)
   const countOn = (hair: Values, least: number, most: number) =>
     hair.reduce((sum, value, at) => (value > least && value < most && forehead[at]! > 0.5 ? sum + 1 : sum), 0) /
     face.size ** 2

@@ -1,3 +1,4 @@
+import { darkRoom } from '@server/generator/faces/darkRoom'
 import { type HairLight, hairLight } from '@server/generator/faces/hairLight'
 import { thinnedAtSkin } from '@server/generator/faces/hairline'
 import { type HairMask, type Soft, softOn } from '@server/generator/faces/hairMask'
@@ -43,11 +44,12 @@ const margin = 0.4
 export async function hairOnHead(
   study: Study,
   face: FaceStudy,
-  parts: LooseParts,
-  mask: HairMask,
+  looseParts: LooseParts,
+  hairAndBeard: HairMask,
   hat: Values | null = null,
 ): Promise<HairOnHead> {
   const { width, height } = study.picture
+  const { parts, mask, room } = beforeRoom(study, face, looseParts, hairAndBeard)
   const { x, y, ...size } = boxOf(merged(mask.hair, parts.allHair), width, height, margin * face.size)
   const cut = (plane: Values) => cutValues(plane, width, height, x, y, size.width, size.height)
   const cutAll = <Planes extends object>(planes: Planes) =>
@@ -56,7 +58,8 @@ export async function hairOnHead(
     ) as Planes
   const picture = { ...cutAll(study.picture), ...size }
   const near = faceStudy(face.landmarks.map((value, at) => value - [x, y, 0][at % 3]!))
-  const seen = await shareIn({ ...cutAll(study), picture }, near, cutAll(parts), cutAll(mask), hat && cut(hat))
+  const found = await shareIn({ ...cutAll(study), picture }, near, cutAll(parts), cutAll(mask), hat && cut(hat))
+  const seen = room ? combine(found, cut(room), (value, dark) => value * (1 - dark)) : found
   const {
     share,
     core,
@@ -74,6 +77,18 @@ export async function hairOnHead(
     core: back(core),
     front: front.map(back) as Colours,
     light: { locks: back(locks), strands: back(strands), usual },
+  }
+}
+
+/** Without the dark room behind the head. */
+function beforeRoom(study: Study, face: FaceStudy, parts: LooseParts, mask: HairMask) {
+  const room = darkRoom(study, face, merged(mask.hair, parts.allHair), merged(parts.allSkin, parts.things))
+  if (!room) return { parts, mask, room }
+  const lit = (hair: Values) => combine(hair, room, (value, dark) => value * (1 - dark))
+  return {
+    parts: { ...parts, hair: lit(parts.hair), allHair: lit(parts.allHair) },
+    mask: { ...mask, hair: lit(mask.hair), kept: merged(mask.kept, room) },
+    room,
   }
 }
 

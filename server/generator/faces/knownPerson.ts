@@ -18,6 +18,7 @@ import { type HairOnHead, hairOnHead } from '@server/generator/faces/hairOnHead'
 import { type Impression, impressionOf } from '@server/generator/faces/impression'
 import { measuredWith, type SeenFace } from '@server/generator/faces/measured'
 import { Findings, Memories } from '@server/generator/faces/memory'
+import { headsBeyond } from '@server/generator/faces/neighbours'
 import { type OwnBeard, ownBeard } from '@server/generator/faces/ownBeard'
 import { type LooseParts, partsFrom, partsLook, type SeenParts, withLooseHair } from '@server/generator/faces/seenParts'
 import { peopleSeen } from '@server/generator/faces/seenPeople'
@@ -384,7 +385,7 @@ export async function placedPerson(
   const findings = new Findings(memories.of([key, heads.faces.indexOf(found), frame].join()))
   const close = await findings.get('study', async () => closeStudy(await open(), found, frame))
   const faces = close.faces.map(({ landmarks, clear }) => faceStudy(landmarks, clear))
-  const cut = cutHeads(
+  const cut = headsBeyond(
     heads.faces.filter((other) => other !== found),
     close,
     faces,
@@ -395,21 +396,6 @@ export async function placedPerson(
   known.set(face, findings)
   return { person: new KnownPerson(study, face, findings, found.size), box: close.box }
 }
-
-/** Neighbours whose faces the frame cuts, so that nobody finds them in it: their hair is still theirs. */
-function cutHeads(others: FaceStudy[], { box, picture, profiles = [] }: CloseStudy, seen: FaceStudy[]): Box[] {
-  const scale = picture.width / box.width
-  return others.flatMap(({ centre, size }) => {
-    const [x, y, wide] = [(centre.x - box.x) * scale, (centre.y - box.y) * scale, size * scale]
-    const isInside = x > 0 && y > 0 && x < picture.width && y < picture.height
-    const isSeen =
-      seen.some((face) => Math.hypot(face.centre.x - x, face.centre.y - y) < wide * 0.6) ||
-      profiles.some((one) => Math.hypot(one.x + one.width / 2 - x, one.y + one.height / 2 - y) < wide * 0.6)
-    return isInside && !isSeen ? [{ x: x - wide / 2, y: y - wide * 0.65, width: wide, height: wide * 1.3 }] : []
-  })
-}
-
-type CloseStudy = Awaited<ReturnType<typeof closeStudy>>
 
 const scaledBox = ({ x, y, width, height }: Box, by: number): Box => ({
   ...{ x: x * by, y: y * by },

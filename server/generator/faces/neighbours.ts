@@ -1,4 +1,5 @@
 import type { Hair } from '@server/generator/faces/dye'
+import { withoutCutHeads } from '@server/generator/faces/fallingHair'
 import { softOn } from '@server/generator/faces/hairMask'
 import { oval, pointsAt } from '@server/generator/faces/landmarks'
 import { type FaceStudy, type Study, turnOf, type Wearer } from '@server/generator/faces/study'
@@ -6,13 +7,31 @@ import { connected } from '@server/generator/people/connected'
 import type { Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { combine, merged, product, statisticsOf } from '@server/generator/pixels/values'
+import type { Box } from '@/engine/vision/seen'
 import { smoothStep, sumOf } from '@/platform/numbers'
+
+/** Neighbours whose faces the frame cuts, so that nobody finds them in it: their hair is still theirs. */
+export function headsBeyond(
+  others: FaceStudy[],
+  { box, picture, profiles = [] }: Pick<Study, 'picture' | 'profiles'> & { box: Box },
+  seen: FaceStudy[],
+): Box[] {
+  const scale = picture.width / box.width
+  return others.flatMap(({ centre, size }) => {
+    const [x, y, wide] = [(centre.x - box.x) * scale, (centre.y - box.y) * scale, size * scale]
+    const isInside = x > 0 && y > 0 && x < picture.width && y < picture.height
+    const isSeen =
+      seen.some((face) => Math.hypot(face.centre.x - x, face.centre.y - y) < wide * 0.6) ||
+      profiles.some((one) => Math.hypot(one.x + one.width / 2 - x, one.y + one.height / 2 - y) < wide * 0.6)
+    return isInside && !isSeen ? [{ x: x - wide / 2, y: y - wide * 0.65, width: wide, height: wide * 1.3 }] : []
+  })
+}
 
 /**
  * Where heads touch, hair belongs to the nearer one, also the long hair below it. Beside a neighbour it also has to look like
  * the hair above the brows, which surely is this person's.
  */
-export function withoutNeighbours({ study, face, onHead }: Pick<Hair, 'study' | 'face' | 'onHead'>): Values {
+export function withoutNeighbours({ study, face, parts, onHead }: Hair): Values {
   const { width, height } = study.picture
   const { centre, size } = face
   const neighbours: Pick<Wearer, 'centre' | 'size'>[] = [
@@ -22,7 +41,7 @@ export function withoutNeighbours({ study, face, onHead }: Pick<Hair, 'study' | 
       size: Math.min(head.width, head.height),
     })),
   ]
-  const share = joinedBroadly(study, face, onHead.share)
+  const share = withoutCutHeads(study, face, joinedBroadly(study, face, onHead.share), parts.facial)
   if (!neighbours.length) return share
   const crown = lightOfCrown(study, face, onHead.core)
   const locks = softOn(width, height, size)(study.light, 0.014)
