@@ -73,7 +73,8 @@ export async function redNails(
     for (const pixels of piecesOf(open, width, height).sort((one, other) => other.length - one.length)) {
       if (pixels.length < 12 || tries > mostTries || pixels.some(isBeside)) continue
       const spot = spotOf(picture, over, pixels)
-      const sure = sureness(picture, redness, spot, hands, usual)
+      const isHalf = shapes.some(({ oval }) => outOf(oval, spot.x, spot.y) < 1.6)
+      const sure = sureness(picture, redness, spot, hands, usual, isHalf)
       if (sure < 0.1 || !mayBeThere(spot)) continue
       // A broad shine can part a nail in two.
       const half = shapes.findIndex((other, at) => {
@@ -168,6 +169,7 @@ function sureness(
   spot: Spot,
   hands: readonly Hand[],
   usual: number,
+  isHalf: boolean,
 ): number {
   const { x, y, pixels, value } = spot
   const closest = hands
@@ -203,8 +205,8 @@ function sureness(
     0.75,
   )
   const plain = value / usual + violet - (0.5 * fading) / value
-  // Food can be red and beside the colours of skin, but hardly as clearly as a nail.
-  if (belongs < 2 && plain < 0.45) return 0
+  // Food can be red and beside the colours of skin, but hardly as clearly as a nail. The other half of a nail is one anyway.
+  if (belongs < 2 && plain < 0.45 && !isHalf) return 0
   return isExpected && violet > -0.1 ? Math.max(plain, plain + 0.42 - (0.5 * fading) / value) : plain
 }
 
