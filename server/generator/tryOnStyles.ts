@@ -42,13 +42,11 @@ export const outfits: { readonly [id: string]: Cloth } = {
   black: { colour: hex('#222225') },
   navy: { colour: hex('#1f2c4c') },
   camel: { colour: hex('#b8946c') },
-  stripes: { colour: hex('#f1efea'), second: hex('#26345a'), pattern: 'stripes' },
   emerald: { colour: hex('#11684c') },
   knit: { colour: hex('#8a3b35'), fabric: 'knit' },
   charcoal: { colour: hex('#44474d'), fabric: 'knit' },
   red: { colour: hex('#b81f2d') },
   yellow: { colour: hex('#e3b13a') },
-  flowers: { colour: hex('#2c3350'), second: hex('#e6a3a8'), pattern: 'flowers' },
 }
 
 const worn = (parts: { readonly [area in MakeUpArea]?: number }, strength = 0.9): MakeUp =>

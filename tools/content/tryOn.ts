@@ -76,7 +76,6 @@ export const wardrobe: Readonly<Record<LookCategory, Shelves>> = {
     art: {
       'little-hearts': polish('Little hearts'),
       daisies: polish('Daisies'),
-      'fine-lines': polish('Fine lines'),
     },
   },
   clothes: {
@@ -85,10 +84,6 @@ export const wardrobe: Readonly<Record<LookCategory, Shelves>> = {
       black: worn('Black|Schwarz|Noir|Negro|Nero|Preto', 'marco', { undertone: 'cool' }),
       navy: worn('Navy|Marineblau|Bleu marine|Azul marino|Blu navy|Azul-marinho', 'anjali', { undertone: 'cool' }),
       camel: worn('Camel', 'finn', { undertone: 'warm' }),
-    },
-    casual: {
-      stripes: worn('Stripes|Streifen|Rayures|Rayas|Righe|Listras', 'anjali', { undertone: 'cool' }),
-      flowers: worn('Flowers|Blumen|Fleurs|Flores|Fiori|Flores', 'anjali', { undertone: 'warm' }),
     },
     elegant: {
       emerald: worn('Emerald|Smaragd|Émeraude|Esmeralda|Smeraldo|Esmeralda', 'ella', { undertone: 'cool' }),
@@ -164,7 +159,7 @@ export const seasons = {
     recommendedColorIds: ['honey-blonde', 'copper', 'caramel'],
     recommendedMakeupIds: ['peach', 'coral-lips', 'golden-eyes', 'nude-lips'],
     recommendedNailIds: ['nude-polish', 'mint', 'daisies'],
-    recommendedClothesIds: ['camel', 'yellow', 'flowers', 'white'],
+    recommendedClothesIds: ['camel', 'yellow', 'red', 'white'],
   },
   summer: {
     name: 'Summer (season)',
@@ -174,7 +169,7 @@ export const seasons = {
     recommendedColorIds: ['ash-brown', 'rose', 'silver'],
     recommendedMakeupIds: ['fresh', 'rose-lips', 'rose-eyes', 'cat-eye'],
     recommendedNailIds: ['lilac', 'french-tips', 'little-hearts'],
-    recommendedClothesIds: ['navy', 'stripes', 'white', 'charcoal'],
+    recommendedClothesIds: ['navy', 'emerald', 'white', 'charcoal'],
   },
   autumn: {
     name: 'Autumn (season)',
@@ -184,7 +179,7 @@ export const seasons = {
     recommendedColorIds: ['chestnut', 'auburn', 'chocolate', 'copper'],
     recommendedMakeupIds: ['sunset', 'golden-eyes', 'nude-lips', 'coral-lips'],
     recommendedNailIds: ['gold-glitter', 'nude-polish', 'red-polish'],
-    recommendedClothesIds: ['knit', 'camel', 'flowers', 'charcoal'],
+    recommendedClothesIds: ['knit', 'camel', 'red', 'charcoal'],
   },
   winter: {
     name: 'Winter (season)',

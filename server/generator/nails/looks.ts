@@ -35,12 +35,4 @@ export const nailLooks: { readonly [id: string]: Polish } = {
     colour: [0.45, 0.68, 0.88],
     art: (length) => daisy(32, length * 0.3, 1.7) + daisy(72, length * 0.62, 1.5) + daisy(25, length * 0.85, 1.1),
   },
-  'fine-lines': {
-    colour: [0.93, 0.915, 0.885],
-    art: (length) => {
-      const line = `M-5 ${length * 0.35}Q40 ${length * 0.2} 60 ${length * 0.5}T105 ${length * 0.65}`
-      const dot = `<circle cx="70" cy="${length * 0.25}" r="11" fill="#d9a441"/>`
-      return `<path stroke="#151515" stroke-width="5" fill="none" d="${line}"/>${dot}`
-    },
-  },
 }

@@ -104,7 +104,9 @@ test('white polish is no brighter than the paper beside it', async () => {
     wide: 20,
     paint: { ...{ left: 0, top: 0, scale: 1 }, width: side, height: side, places },
   }
-  const { green } = await polished(fromPixels({ width: side, height: side, data }), [nail], nailLooks['fine-lines']!)
+  const { green } = await polished(fromPixels({ width: side, height: side, data }), [nail], {
+    colour: [0.93, 0.915, 0.885],
+  })
   const white = green[66 * side + 52]!
   expect(white).toBeGreaterThan((0.75 * paper) / 255)
   expect(white).toBeLessThan((1.03 * paper) / 255)

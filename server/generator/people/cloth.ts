@@ -50,6 +50,9 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
   const results = planesOf(result)
   const before = meanColour(part, mask)
   const lit = litFor(garment, before, cloth.colour, look.depth)
+  // Another fabric has threads of its own.
+  const threadsKept = fabric === 'cotton' ? woven : woven / 3
+  const fine = threadsKept * mix(1, 0.4, brightening(before, cloth.colour))
   // Near white a photo shows seams and small folds only faintly.
   const [oldLight, newLight] = [before, cloth.colour].map((one) => Math.max(...one))
   const clearer = 1.4 * smoothStep(oldLight!, 0.65, 0.85) * smoothStep(newLight!, 0.95, 0.7)
@@ -60,7 +63,7 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
     const thread = threads(x, y, relief[at]!)
     const spark = sequins ? sequins(0, x, y) : 1
     const fold = lit(folded[at]! + clamp(relief[at]!, -0.3, 0.3) * clearer)
-    const light = Math.exp(fold + weave[at]! * woven + thread.light) * exposure * spark
+    const light = Math.exp(fold + weave[at]! * fine + thread.light) * exposure * spark
     const ridge = relief[at]! + thread.bump
     const shine = look.shine * smoothStep(ridge, look.from, look.to) * Math.min(1.2, light) * exposure
     const gleam = sequins ? sequins(1, x, y) * Math.min(1, light * 1.6) * exposure * 0.7 : shine
@@ -81,6 +84,15 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
   return result
 }
 
+const linearLight = (colour: Colour) => onCurve(toLinear, colour.reduce((sum, value) => sum + value, 0) / 3)
+
+/**
+ * How much brighter cloth gets, from 0 to 1. On dark cloth a little shine and noise lie as far apart as sun and shade on a
+ * bright one.
+ */
+const brightening = (old: Colour, colour: Colour) =>
+  smoothStep(Math.log((linearLight(colour) + 0.01) / (linearLight(old) + 0.01)), 0.5, 2.5)
+
 /** How far the light on a cloth lies from its usual one in most photos. */
 const usualFolds = 0.2
 
@@ -95,10 +107,8 @@ function litFor({ light, mask }: Garment, old: Colour, colour: Colour, depth: nu
   values.sort((one, other) => one - other)
   const spread =
     ((values[Math.floor(values.length * 0.9)] ?? 0) - (values[Math.floor(values.length * 0.1)] ?? 0)) / 2.56
-  const [before, after] = [old, colour].map((one) => onCurve(toLinear, one.reduce((sum, value) => sum + value, 0) / 3))
-  const white = smoothStep(after!, 0, 0.7)
-  // On dark cloth a little shine and noise lie as far apart as sun and shade on a bright one.
-  const calm = mix(1, 0.55, smoothStep(Math.log((after! + 0.01) / (before! + 0.01)), 0.5, 2.5))
+  const white = smoothStep(linearLight(colour), 0, 0.7)
+  const calm = mix(1, 0.4, brightening(old, colour))
   const gain = depth * calm * clamp(Math.sqrt(usualFolds / (spread + 0.01)), 0.8, 2) * mix(1.3, 0.95, white)
   const [most, least] = [mix(1, 0.25, white), mix(2.2, 1.1, white)]
   return (shade) => (shade > 0 ? most * Math.tanh((shade * gain) / most) : least * Math.tanh((shade * gain) / least))
