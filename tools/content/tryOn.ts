@@ -29,13 +29,12 @@ const colour = (name: string, colorFamily: Style['colorFamily'], undertone: Styl
 const worn = (name: string, who: Model, more: Partial<Style> = {}): Style => ({ name, who, ...more })
 
 const polish = (name: string): Style => ({ name })
-const cut = (name: string, who: Model, pose?: Pose): Style => ({ name, who, pose, gender: 'w' })
 
 export const wardrobe: Readonly<Record<LookCategory, Shelves>> = {
   hair: {
     style: {
-      'classic-bob': cut('Classic bob', 'zoe'),
-      'long-bob': cut('Long bob', 'zoe', 'studio'),
+      'classic-bob': worn('Classic bob', 'zoe', { pose: 'studio', gender: 'w' }),
+      'long-bob': worn('Long bob', 'finn', { pose: 'studio' }),
       'beach-waves': worn('Beach waves', 'finn'),
       blowout: worn('Blowout', 'zoe'),
     },
