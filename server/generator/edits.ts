@@ -41,8 +41,13 @@ import { GenerationError, unknownWish } from '@server/jobs/generator'
 const smallTalk =
   /^\W*(?:(?:and|but|because|since|as) )?(?:it|this|that|today|tomorrow|i|we|he|she|they|my \w+)(?:['’](?:s|m|re)| is| am| are| was| were| have| has| love| likes?| turns?)\b/i
 
+/** Cool sunglasses are no cool light. */
+const praise =
+  /\bcool (?=(?:[\w-]+ )?(?:(?:sun)?glasses|shades|hat|cap|beanie|headphones|crown|jacket|shirt|outfit|clothes|haircut|beard|moustache)\b)/gi
+
 /** Changes a photo as a sentence asks. Whatever it does not name stays as it is. */
-export async function editedByWords(picture: Picture, prompt: string, shop: Workshop): Promise<Edited> {
+export async function editedByWords(picture: Picture, written: string, shop: Workshop): Promise<Edited> {
+  const prompt = written.replace(praise, '')
   const bench = new Bench(await studied(picture), shop, seedOf(readWish(prompt).text, shop.seed))
   let done = false
   const nature = natureIn(prompt)
@@ -193,8 +198,9 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   }
   if (wish.has(...orders.restore) || named.includes('damage'))
     await put(await restored(bench.study.picture, shop.watch))
-  if (wish.has(...orders.colourise) || (wish.has('color', 'colour') && isGrey(bench.study.picture)))
-    await put(await colourised(bench.study.picture, seed))
+  // A grey photo has no colours that could get stronger.
+  const wantsColour = wish.has('color', 'colour', ...orders.vivid) && isGrey(bench.study.picture)
+  if (wish.has(...orders.colourise) || wantsColour) await put(await colourised(bench.study.picture, seed))
   if (wish.has(...orders.grey)) bench.coloured = bench.study
   const tuned = tunedByWords(bench.study.picture, wish)
   // "Make the background darker" leaves whoever stands before it alone.

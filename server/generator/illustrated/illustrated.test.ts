@@ -292,7 +292,14 @@ describe('what is not in the picture', () => {
     ['a pug in a raincoat', ['raincoat']],
     ['my cat asleep on the windowsill while it rains outside', []],
     ['a teacher writing on the blackboard', []],
+    ['Happy birthday Mia!', []],
   ])('is named by its nouns: %s', (text, missing) => expect(newScene(text, 0)?.missing).toEqual(missing))
+
+  it.each([
+    ['Happy birthday Mia, with a pink cake', 'birthday cake for Mia, with a pink cake'],
+    ['a plate of sushi on a wooden table', 'a sushi on a wooden table'],
+    ['a cabin at night, lights in the windows', 'a cabin at night'],
+  ])('shows what is meant: %s', (text, meant) => expect(newScene(text, 0)?.text).toBe(meant))
 
   it.each(['a plumbus in the forest', 'asdf', 'Zblork dancing with a cat', 'la mia zblorka con un gatto'])(
     'is refused when it is what was asked for first: %s',

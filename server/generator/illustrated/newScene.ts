@@ -29,9 +29,18 @@ interface NewScene extends DrawnScene {
   drawing?: boolean
 }
 
+/** What is said and what it is a picture of: a plate holds food, and lit windows belong to a house. */
+const sayings: readonly (readonly [RegExp, string])[] = [
+  [/\b[Hh]appy [Bb]irthday,? (?:to |dear |my )*(\p{Lu}\p{L}+)/gu, 'birthday cake for $1'],
+  [/\bplate of (?=\p{L})/giu, ''],
+  [/,? (?:(?:and|with) )?(?:\w+ )?lights? (?:on )?(?:in|behind) (?:the|its|all) windows?\b/gi, ''],
+]
+const meantBy = (text: string): string =>
+  sayings.reduce((meant, [saying, picture]) => meant.replace(saying, picture), text)
+
 /** What is to be drawn; undefined where a painted landscape shows it. Who asks for something unknown pays nothing. */
 export function newScene(prompt: string, variant: number): NewScene | undefined {
-  const text = ideaInEnglish(prompt) ?? prompt
+  const text = meantBy(ideaInEnglish(prompt) ?? prompt)
   const wish = asked(text)
   if (isLandscape(text, wish)) return undefined
   const missing = missingIn(text)
