@@ -18,6 +18,8 @@ import {
 import { blurred, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { GenerationError } from '@server/jobs/generator'
+import type { Face } from '@/engine/vision/seen'
+import { deepest } from '@/engine/vision/subject/closer'
 import { realFaces } from '@/engine/vision/subject/realFaces'
 import { subjectEdge, subjectIn } from '@/engine/vision/subject/subject'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
@@ -35,21 +37,23 @@ const toKnees = 5
 export function subjectOf(picture: Picture): Promise<Values | null> {
   let subject = known.get(picture)
   if (!subject) {
-    const finder = { sessions, size: 'large' } as const
-    subject = subjectIn(toPixels(picture), peopleOf(picture), visionModels, finder).then(
-      async (mask) => mask && withoutBites(picture, await withShoes(picture, fromMask(mask))),
-    )
+    subject = foundSubject(picture)
     known.set(picture, subject)
   }
   return subject
 }
 
-const facesIn = async (picture: Picture) => realFaces(toPixels(picture), await peopleOf(picture).faces(), visionModels)
+async function foundSubject(picture: Picture): Promise<Values | null> {
+  const [pixels, people] = [toPixels(picture), peopleOf(picture)]
+  const mask = await subjectIn(pixels, people, visionModels, { sessions, size: 'large' })
+  if (!mask) return null
+  const faces = await realFaces(pixels, await people.faces(), visionModels)
+  return faces.length ? withShoes(picture, fromMask(mask), faces) : withoutBites(picture, fromMask(mask))
+}
 
 /** Shoes are lost on ground of their colour. What is missing of somebody alone from the knees down is added. */
-async function withShoes(picture: Picture, subject: Values): Promise<Values> {
+async function withShoes(picture: Picture, subject: Values, [face, ...others]: Face[]): Promise<Values> {
   const { width, height } = picture
-  const [face, ...others] = await facesIn(picture)
   const low = subject.findLastIndex((value) => value > 0.5) / width
   // Who is cut off at the hips shows no shoes.
   if (!face || others.length || low > height * 0.98 || low < face.box.y + toKnees * face.box.height) return subject
@@ -69,19 +73,10 @@ const mostBitten = 1.1
 
 /** A pale eye or a dark neck can be lost inside of an animal or a thing: a tap on what is sure brings it back. */
 async function withoutBites(picture: Picture, subject: Values): Promise<Values> {
-  if ((await facesIn(picture)).length) return subject
   const { width, height } = picture
   const size = sumOf(subject)
   const deep = blurred(subject, width, height, Math.max(width, height) * 0.02)
-  const taps: { x: number; y: number; inside: true }[] = []
-  while (taps.length < 4) {
-    const best = deep.reduce((most, value, at) => (value > deep[most]! ? at : most), 0)
-    if (deep[best]! < 0.9) break
-    const [x, y] = [best % width, Math.floor(best / width)]
-    taps.push({ x, y, inside: true })
-    for (let at = 0; at < deep.length; at++)
-      if (Math.hypot((at % width) - x, Math.floor(at / width) - y) < 0.35 * Math.sqrt(size)) deep[at] = 0
-  }
+  const taps = deepest(deep, width, { apart: 0.35 * Math.sqrt(size), most: 4 })
   if (!taps.length) return subject
   const whole = (await objectMasks(picture, taps)).find((thing) => {
     const share = sumOf(thing) / size

@@ -1,5 +1,6 @@
+import { meanColour } from '@server/generator/found'
 import { type Head, isBesideFace } from '@server/generator/hair/head'
-import { planesOf, type Values } from '@server/generator/pixels/picture'
+import { type Colour, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, product, statisticsOf } from '@server/generator/pixels/values'
 import { mix, smoothStep } from '@/platform/numbers'
 
@@ -144,12 +145,8 @@ export function withLostLocks(head: Head, person: Values): Values {
   } = head
   const { width, height } = picture
   const planes = planesOf(picture)
-  const colourOf = (mask: Values) => {
-    const total = mask.reduce((sum, value) => sum + value, 1e-6)
-    return planes.map((plane) => plane.reduce((sum, value, at) => sum + value * mask[at]!, 0) / total)
-  }
-  const [hair, cloth] = [colourOf(parts.hair), colourOf(parts.clothes)]
-  const awayFrom = (colour: number[], at: number) =>
+  const [hair, cloth] = [meanColour(picture, parts.hair), meanColour(picture, parts.clothes)]
+  const awayFrom = (colour: Colour, at: number) =>
     planes.reduce((sum, plane, channel) => sum + (plane[at]! - colour[channel]!) ** 2, 0)
   const [near, close] = [0.2, 0.09].map((reach) => blurred(parts.hair, width, height, size * reach)) as [Values, Values]
   const usual = planes.map((plane) => blurred(plane, width, height, size * 0.06))

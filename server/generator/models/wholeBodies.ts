@@ -19,7 +19,7 @@ const [surelySomebody, headReach] = [0.85, 4]
 /** Two looks at the same person see their hips so near each other, in shares of what is looked at. */
 const samePerson = 0.2
 
-export interface WholeBody {
+interface WholeBody {
   mask: Values
   head: Box
 }

@@ -113,14 +113,19 @@ function changed(
 function tapsOn(shape: Float32Array, width: number, height: number): TapPoint[] {
   const size = Math.sqrt(shape.reduce((sum, value) => sum + (value > 0.5 ? 1 : 0), 0))
   const deep = windowMeans(shape, width, height, Math.max(1, Math.round(size * 0.06)))
+  return deepest(deep, width, { apart: apart * size, most: mostTaps })
+}
+
+/** The places that lie deepest inside, so far `apart` from each other. `deep` is changed by the search. */
+export function deepest(deep: Float32Array, width: number, limits: { apart: number; most: number }): TapPoint[] {
   const taps: TapPoint[] = []
-  while (taps.length < mostTaps) {
+  while (taps.length < limits.most) {
     const best = deep.reduce((most, value, at) => (value > deep[most]! ? at : most), 0)
     if (deep[best]! < 0.9) break
     const [x, y] = [best % width, Math.floor(best / width)]
     taps.push({ x, y, inside: true })
     for (let at = 0; at < deep.length; at++)
-      if (Math.hypot((at % width) - x, Math.floor(at / width) - y) < apart * size) deep[at] = 0
+      if (Math.hypot((at % width) - x, Math.floor(at / width) - y) < limits.apart) deep[at] = 0
   }
   return taps
 }
