@@ -101,7 +101,7 @@ function hatOf(study: Study, face: FaceStudy, parts: SeenParts): Hat | null {
   }
   const area = face.size * face.size
   // Beside a head stand others in dark coats; a hat is on it.
-  if (whole < area * 0.3 || above < area * 0.06) return null
+  if (whole < area * 0.3 || above < Math.max(area * 0.06, whole * 0.2)) return null
   // Of a brim before a dark wall one side can be lost.
   const hasBrim = Math.min(left, right) > area * 0.012 || Math.max(left, right) > area * 0.05
   const colour = colourIn(picture, hat)!

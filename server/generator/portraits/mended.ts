@@ -2,11 +2,11 @@ import { place } from '@server/generator/faces/landmarks'
 import type { FaceParts, FaceStudy } from '@server/generator/faces/study'
 import { scaled } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, luminanceOf } from '@server/generator/pixels/values'
+import { blurred, luminanceOf, product } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { meanInside } from '@server/generator/portraits/strokes'
 import { irises } from '@/engine/vision/faceDetails'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /**
  * A flash lights up the back of the eyes: the pupil becomes a bright red disc. Brown irises are reddish all over, but their
@@ -100,6 +100,15 @@ export function withCleanEdges(picture: Picture, size: number): Picture {
   })
 }
 
+/** Black hair and dark cloth have hardly more blue than red, as a logarithm. */
+const mostBlue = 0.06
+
+/** How much more blue than red there is in the dark parts of somebody, as a logarithm. */
+function blueOfDark({ red, green, blue, alpha }: Picture): number {
+  const dark = red.map((value, at) => (Math.max(value, green[at]!, blue[at]!) < 0.25 && alpha![at]! > 0.95 ? 1 : 0))
+  return Math.log((sumOf(product(blue, dark)) + 1) / (sumOf(product(red, dark)) + 1))
+}
+
 /** Coloured lamps leave the skin, and the person as a whole gets the white balance that makes the skin natural. */
 export function naturalColours(picture: Picture, skin: Values, tone: Colour, size: number): Picture {
   const { width, height } = picture
@@ -113,7 +122,10 @@ export function naturalColours(picture: Picture, skin: Values, tone: Colour, siz
   const [red, , blue] = wanted.map((value, index) => Math.log(value / (tone[index]! / tone[1]))) as unknown as Colour
   // Some people are warmer or paler than others: only what is clearly too much comes from a lamp.
   const own = clamp((red - blue) / 2, -0.08, 0.08)
-  const gains = [Math.exp((red - own) * 0.8), 1, Math.exp((blue + own) * 0.8)]
+  const [warmer, cooler] = [(red - own) * 0.8, (blue + own) * 0.8]
+  // Under a warm lamp black hair is warm as well: where it isn't, the same change would make it blue.
+  const share = cooler > warmer ? clamp((mostBlue - blueOfDark(picture)) / (cooler - warmer)) : 1
+  const gains = [Math.exp(warmer * share), 1, Math.exp(cooler * share)]
   const norm = light / (0.299 * tone[0] * gains[0]! + 0.587 * tone[1] * gains[1]! + 0.114 * tone[2] * gains[2]!)
   // Dark photos are lifted half of the way; more would only show their noise.
   const exposure = clamp(mix(0.62, light, 0.55) / light, 0.85, 1.5)
