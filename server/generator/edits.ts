@@ -8,7 +8,7 @@ import { retouched } from '@server/generator/byWords/retouched'
 import { moved } from '@server/generator/byWords/whoIsMeant'
 import { noFace } from '@server/generator/faces/chosen'
 import { personOf } from '@server/generator/faces/knownPerson'
-import { headsIn, mainFace, type Study, studied } from '@server/generator/faces/study'
+import { type FaceStudy, headsIn, mainFace, type Study, studied } from '@server/generator/faces/study'
 import { swapped } from '@server/generator/faces/swap/swap'
 import { littleFigureOf } from '@server/generator/figures/littleFigure'
 import { subjectOf } from '@server/generator/found'
@@ -22,7 +22,7 @@ import { joined } from '@server/generator/people/arranged'
 import { beforeWall } from '@server/generator/people/setting'
 import { blended } from '@server/generator/pixels/blend'
 import { graded, greyOf } from '@server/generator/pixels/colour'
-import type { Picture } from '@server/generator/pixels/picture'
+import type { Picture, Values } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { clearer } from '@server/generator/repair/enhance'
@@ -36,6 +36,7 @@ import { looks, orders, type Part, parts, removing } from '@server/generator/wor
 import { readWish, type Wish } from '@server/generator/words/wish'
 import type { Edited, Workshop } from '@server/generator/workshop'
 import { GenerationError, unknownWish } from '@server/jobs/generator'
+import { mix, smoothStep } from '@/platform/numbers'
 
 /** "It is my birthday today" asks for nothing. */
 const smallTalk =
@@ -202,15 +203,28 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   const wantsColour = wish.has('color', 'colour', ...orders.vivid) && isGrey(bench.study.picture)
   if (wish.has(...orders.colourise) || wantsColour) await put(await colourised(bench.study.picture, seed))
   if (wish.has(...orders.grey)) bench.coloured = bench.study
-  const tuned = tunedByWords(bench.study.picture, wish)
+  // Darker hair asks for no darker photo.
+  const isOfPart = named.includes('hair') || named.includes('clothes') || /\bskin\b/.test(wish.text)
+  const tuned = isOfPart ? null : tunedByWords(bench.study.picture, wish)
   // "Make the background darker" leaves whoever stands before it alone.
   const isBehind = tuned !== null && named.includes('background') && !wish.has(...orders.blur)
   const front = isBehind ? await subjectOf(bench.study.picture) : null
-  await put(tuned && front ? blended(tuned, bench.study.picture, front) : tuned)
+  const faces = /\bfaces?\b/.test(wish.text) ? await bench.faces(wish) : []
+  if (tuned && faces.length) await put(blended(bench.study.picture, tuned, aroundFaces(bench.study, faces)))
+  else await put(tuned && front ? blended(tuned, bench.study.picture, front) : tuned)
   if (wish.has(...orders.clearer)) await put(await clearer(bench.study.picture, shop.watch))
   const look = wish.find(looks) ?? (/\b(?:make|turn|as)\b.*\btoys?$/.test(wish.text) ? 'toy' : undefined)
   if (look && !done) done = await bench.put(await inLook(bench, look), look === 'toy')
   return done
+}
+
+/** As a lamp beside the camera lights them: little of it reaches what is behind. */
+function aroundFaces({ picture: { width }, person }: Study, faces: readonly FaceStudy[]): Values {
+  return person.map((own, at) => {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    const near = faces.map(({ centre, size }) => smoothStep(Math.hypot(x - centre.x, y - centre.y) / size, 1.7, 0.5))
+    return Math.max(...near) * mix(0.3, 1, own)
+  })
 }
 
 /** From such a share of the photo's longer side on a face is somebody that the photo is of. */

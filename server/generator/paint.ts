@@ -31,10 +31,30 @@ export async function paintIn(picture: Picture, thing: Values, isVessel = true):
   const lit = percentile(light, thing, 0.8)
   const calm = blurred(light, picture.width, picture.height, Math.max(picture.width, picture.height) / 500)
   const strength = strengthsOf(planesOf(picture))
-  return body.map((value, at) => {
+  const paint = body.map((value, at) => {
     const own = smoothStep(calm[at]!, lit * 0.3, lit * 0.42) * smoothStep(strength[at]!, 0.6, 0.45)
     return value * own * smoothStep(fittings[at]!, 0.7, 0.3)
   })
+  return withoutFloor(paint, picture)
+}
+
+/** Between wheels the floor is seen: small pieces at the foot of a thing, beside all of its paint. */
+const floor = { share: 0.02, from: 0.7 }
+
+function withoutFloor(paint: Values, { width, height }: Picture): Values {
+  const pieces = piecesOf(
+    Uint8Array.from(paint, (value) => (value > 0.05 ? 1 : 0)),
+    width,
+    height,
+  )
+  const largest = Math.max(0, ...pieces.map((piece) => piece.length))
+  const top = Math.floor(paint.findIndex((value) => value > 0.5) / width)
+  const foot = Math.floor(paint.findLastIndex((value) => value > 0.5) / width)
+  const clean = paint.slice()
+  for (const piece of pieces)
+    if (piece.length < largest * floor.share && Math.floor(piece[0]! / width) > top + (foot - top) * floor.from)
+      for (const at of piece) clean[at] = 0
+  return clean
 }
 
 /** Nothing when a thing has no colour of its own. */

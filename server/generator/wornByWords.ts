@@ -3,17 +3,19 @@ import { withGlasses } from '@server/generator/faces/glasses'
 import { withHair } from '@server/generator/faces/hair'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import type { Study, Wearer } from '@server/generator/faces/study'
+import { meanColour } from '@server/generator/found'
 import type { Refusal } from '@server/generator/hair/haircut'
 import { cutHair, type HaircutName, noHaircut, whyNot } from '@server/generator/hair/haircuts'
 import { type Cloth, dressed } from '@server/generator/people/cloth'
 import { colourOf, type Garment, garmentOf } from '@server/generator/people/garment'
 import type { Meant } from '@server/generator/people/shape'
-import { hex } from '@server/generator/pixels/colour'
+import { brightness, hex, mixed } from '@server/generator/pixels/colour'
 import type { Colour, Picture } from '@server/generator/pixels/picture'
 import { fabrics, frames, hairLengths, hairShapes, orders, parts, patterns } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
 import type { Edited } from '@server/generator/workshop'
 import { GenerationError, unknownWish } from '@server/jobs/generator'
+import { clamp } from '@/platform/numbers'
 
 /** "Shorter" is the longest cut that changes something. */
 const shorter = ['shoulder-length', 'long-bob', 'classic-bob', 'french-bob'] as const
@@ -35,12 +37,36 @@ export async function showsHair(person: KnownPerson): Promise<boolean> {
   return hair.reduce((sum, value) => sum + value, 0) >= person.face.size ** 2 * 0.12
 }
 
+/** From black to blonde, as hair grows. */
+const hairTones = ['#1b1413', '#3f2a1d', '#6f482d', '#a87a4e', '#dcbb8c'].map(hex)
+
+/** "Darker" and "lighter" go on from the colour that hair has. */
+function nextTone(wish: Wish, own: () => Colour): Colour | undefined {
+  const steps = wish.has(...orders.darker) ? -2 : wish.has(...orders.brighter) ? 1 : 0
+  if (!steps) return undefined
+  const light = brightness(own())
+  const away = hairTones.map((tone) => Math.abs(brightness(tone) - light))
+  return hairTones[clamp(away.indexOf(Math.min(...away)) + steps, 0, hairTones.length - 1)]
+}
+
+/** Cloth that is black already gets no darker. */
+const blackCloth = 0.13
+
+/** The same for clothes, whatever their colour. */
+export function nextShade(wish: Wish, own: Colour): Colour | undefined {
+  const isDarker = wish.has(...orders.darker)
+  if (!isDarker && !wish.has(...orders.brighter)) return undefined
+  if (isDarker && brightness(own) < blackCloth) throw unknownWish(wish.meant())
+  return mixed(own, hex(isDarker ? '#120f10' : '#f6f1ea'), 0.5)
+}
+
 export const noHair = () => new GenerationError(422, 'no_hair', 'Hardly any hair can be seen in this photo.')
 
 export async function hairByWords(person: KnownPerson, wish: Wish): Promise<Edited> {
   const { study } = person
   if (!(await showsHair(person))) throw noHair()
-  const [colour, ends] = wish.colours
+  const { hair } = await person.looseParts()
+  const [colour = nextTone(wish, () => meanColour(study.picture, hair)), ends] = wish.colours
   const hasEnds = wish.has('ombre', 'balayage', 'ends', 'tips', 'dip')
   const cuts = haircutsIn(wish)
   // Who wants none, or a fringe, is not served with more of it.
@@ -64,7 +90,9 @@ export async function hairByWords(person: KnownPerson, wish: Wish): Promise<Edit
   if (refusal && !done) throw noHaircut(refusal)
   if (refusal && refusal !== 'same')
     for (const words of Object.values({ ...hairLengths, ...hairShapes })) wish.unmet(...words.split(' '))
-  return { picture, missing: cuts.length || colour ? wish.missing() : wish.meant() }
+  // Full and smooth hair is what somebody wants who calls it messy.
+  const isTidied = wish.has('messy', 'tidy', 'neat', 'comb', 'brush', 'frizzy')
+  return { picture, missing: cuts.length || colour || isTidied ? wish.missing() : wish.meant() }
 }
 
 export async function glassesByWords(person: KnownPerson, wish: Wish): Promise<Picture> {

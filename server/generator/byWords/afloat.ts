@@ -19,7 +19,9 @@ export async function underRainbow(bench: Bench): Promise<boolean> {
   const { width, height } = picture
   const sky = await bench.sky()
   const low = sky.findLastIndex((value) => value > 0.5) / width
-  const [x, y, radius] = [width * 0.62, Math.max(low, height * 0.35) + width * 0.1, width * 0.55]
+  const foot = Math.max(low, height * 0.35) + width * 0.1
+  // Its top is seen, too, wherever there is room for it.
+  const [x, y, radius] = [width * 0.6, foot, clamp(foot - height * 0.05, width * 0.3, width * 0.55)]
   const broad = width * 0.045
   const result = copyOf(picture)
   for (const [index, plane] of planesOf(result).entries())

@@ -16,7 +16,15 @@ import { beforeWall } from '@server/generator/people/setting'
 import type { Colour, Picture } from '@server/generator/pixels/picture'
 import { beards, expressions, orders, type Part, parts, subjects } from '@server/generator/words/vocabulary'
 import { ageIn, type Wish, withoutAgedThings } from '@server/generator/words/wish'
-import { beardByWords, clothIn, glassesByWords, layerIn, noClothes, usualColour } from '@server/generator/wornByWords'
+import {
+  beardByWords,
+  clothIn,
+  glassesByWords,
+  layerIn,
+  nextShade,
+  noClothes,
+  usualColour,
+} from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
 
 const animals = [subjects.cat, subjects.dog, subjects.horse, subjects.rabbit].join(' ').split(' ')
@@ -68,7 +76,8 @@ async function redressed(bench: Bench, wish: Wish, cloth: Partial<Cloth>, old?: 
   for (const face of faces) {
     const garment = await garmentOf(study, face, { colour: old, layer: layerIn(wish) })
     if (!garment) continue
-    const colour = cloth.colour ?? usualColour(study.picture, garment, cloth)
+    const own = usualColour(study.picture, garment, cloth)
+    const colour = cloth.colour ?? nextShade(wish, own) ?? own
     const before: Picture = picture ?? study.picture
     const isNew = cloth.pattern || cloth.fabric || !hasTones(before, garment) || isColourless(colour)
     picture = isNew ? await dressed(before, garment, { ...cloth, colour }) : inNewTones(before, garment, colour)
@@ -129,6 +138,7 @@ export async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Pro
   if (named.includes('glasses')) await work((face) => glassesByWords(personOf(bench.study, face), wish))
   // New cloth takes the cut of the clothes that are there; other clothes cannot be put on without showing it.
   const cloth = named.includes('clothes') ? clothIn(wish) : {}
-  if (cloth.fabric || cloth.pattern) done = (await bench.put(await redressed(bench, wish, cloth))) || done
+  const isShaded = named.includes('clothes') && wish.has(...orders.darker, ...orders.brighter)
+  if (cloth.fabric || cloth.pattern || isShaded) done = (await bench.put(await redressed(bench, wish, cloth))) || done
   return done
 }

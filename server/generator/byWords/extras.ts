@@ -67,6 +67,7 @@ const drawn: Readonly<Record<string, string>> = {
   'cowboy-hat': 'cowboy hat',
   'womans-hat': 'straw hat',
   'billed-cap': 'cap',
+  'party-hat': 'party hat',
   bird: 'bird',
 }
 const tiara = /^(?:tiar|diad|тиар|тіар|диад|діад|τιάρ|טיאר|ティアラ|티아라|टियार|เทียร)/i
@@ -74,8 +75,7 @@ const tiara = /^(?:tiar|diad|тиар|тіар|диад|діад|τιάρ|טיא
 const woolly = /^(?:mütz|шапк|gorro|bonnet|czapk|muts|mössa|luen?$|huen?$|pipo|sapka|čepic|čiapk)/i
 const tall = /top|cylind|zylind|cilind|цилиндр|copa|haut/i
 /** A kind that nobody has drawn is no hat like any other. */
-const anyHat =
-  /(?<!\b(?:bowler|party|birthday|chef|police|sailor|captain|hard|swimming|shower|bath|snow) )\b(hat|cap)s?\b/
+const anyHat = /(?<!\b(?:bowler|chef|police|sailor|captain|hard|swimming|shower|bath|snow) )\b(hat|cap)s?\b/
 
 /** A clause in English, with things as the wardrobe calls them. */
 function inOurWords(clause: string): string {
@@ -133,8 +133,13 @@ const rainbow =
 const boat =
   /(?<!\b(?:on|in|onto|into) (?:(?:an?|the|my) )?(?:\w+ )?)\b(?:(?:sail|row)?boat|sailing boat|yacht|ship|canoe)\b/
 
+/** The wardrobe fits nobody but people. */
+const onAnimal =
+  /\b(?:on|to|for|give) (?:the|my|our|his|her|this) (?:\w+ )?(?:dog|puppy|cat|kitten|horse|pony|rabbit|bunny)s?\b/
+
 /** What one clause asks for; `english` has the words of the wardrobe. */
 function askedIn(english: string): Extra['put'][] {
+  if (onAnimal.test(english)) return []
   const wish = readWish(english)
   const isNew = (thing: RegExp) => {
     const at = english.search(thing)
@@ -143,12 +148,20 @@ function askedIn(english: string): Extra['put'][] {
   const puts: Extra['put'][] = []
   const [, somebody] = role.exec(english) ?? []
   const plain = anyHat.exec(english)?.[1]
-  const worn = wish.find(hats) ?? (somebody ? hatOf[somebody] : plain === 'cap' ? 'cap' : plain && 'felt')
+  // Flowers in somebody's hair are a wreath.
+  const isWreath = /\b(?:flowers?|tulips?|roses?|daisies)\b.*\b(?:in|into|on) (?:\w+ )?(?:hair|head)\b/.test(english)
+  // At Christmas everybody has one.
+  const isFeast = /\b(?:make|turn|look|feel)\b.*\b(?:christmas|xmas|christmassy|festive)$/.test(english.trim())
+  const worn = isFeast
+    ? 'santa'
+    : isWreath
+      ? 'wreath'
+      : (wish.find(hats) ?? (somebody ? hatOf[somebody] : plain === 'cap' ? 'cap' : plain && 'felt'))
   // "Santa hats" are for everybody.
-  const people = /\b(?:hats|caps|crowns|tiaras|wreaths|beanies)\b/.test(english)
-    ? readWish(`${english} everybody`)
-    : wish
-  if (worn && (somebody || isNew(headwear))) puts.push((bench) => hatted(bench, people, worn, wish.find(colours)))
+  const people =
+    isFeast || /\b(?:hats|caps|crowns|tiaras|wreaths|beanies)\b/.test(english) ? readWish(`${english} everybody`) : wish
+  if (worn && (isFeast || isWreath || somebody || isNew(headwear)))
+    puts.push((bench) => hatted(bench, people, worn, wish.find(colours)))
   const tone = /\b(?:blue|green|brown|gr[ae]y|hazel)(?=r?\b|er\b)/.exec(english)?.[0]
   const colour = tone ? hex(irises[tone]!) : wish.colours[0]
   if (colour && isNew(/\beyes?\b(?! ?(?:shadow|liner|lash|brow|make.?up|bag))/))

@@ -6,15 +6,25 @@ import { lightened } from '@server/generator/models/photos'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
 import { beforeWall, placedIn, softBehind } from '@server/generator/people/setting'
 import { blended } from '@server/generator/pixels/blend'
+import { graded } from '@server/generator/pixels/colour'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
-import { merged } from '@server/generator/pixels/values'
+import { merged, statisticsOf } from '@server/generator/pixels/values'
 import { inAutumn } from '@server/generator/repair/autumn'
 import { inLightOf, noSky, withSky } from '@server/generator/repair/sky'
 import { inWinter } from '@server/generator/repair/winter'
 import type { Weather } from '@server/generator/scenes/daylight'
 import { planScene, skyFor } from '@server/generator/scenes/scene'
 import { withWeather } from '@server/generator/scenes/weather'
-import { lights, orders, type Place, parts, places, times, weathers } from '@server/generator/words/vocabulary'
+import {
+  lights,
+  orders,
+  type Place,
+  parts,
+  places,
+  subjects,
+  times,
+  weathers,
+} from '@server/generator/words/vocabulary'
 import { readWish, type Wish } from '@server/generator/words/wish'
 import { GenerationError } from '@server/jobs/generator'
 import { smoothStep } from '@/platform/numbers'
@@ -75,11 +85,13 @@ function otherPlaceIn(wish: Wish, weather?: Weather, season?: 'winter' | 'autumn
   const isWeather = named === 'snow' && (weather === 'snow' || season === 'winter') && !takenAway.test(wish.text)
   // A silk dress is no wish for a wall of silk.
   const isCloth = named === 'abstract' && wish.all(parts).includes('clothes')
+  // Who wants Christmas wants to stay at home.
+  const isFeast = named === 'snow' && wish.has('christmas') && !takenAway.test(wish.text)
   // Studio light comes without a studio, and so does a figurine.
   const isLight = named === 'studio' && wish.has(...orders.light, ...orders.figure)
   // Whoever wants to be a toy wants no wall behind it.
   const isToy = named === 'studio' && wish.has('toy')
-  return isWeather || isCloth || isLight || isToy ? undefined : named
+  return isWeather || isFeast || isCloth || isLight || isToy ? undefined : named
 }
 
 /** Whether whoever is in the photo would come along as a whole: of some only the hair stands out. */
@@ -89,6 +101,9 @@ const holdsFaces = (subject: Values, { picture: { width }, faces }: Study): bool
     const places = [centre, below, { x: below.x, y: below.y + size * 0.7 }]
     return places.every(({ x, y }) => (subject[Math.round(y) * width + Math.round(x)] ?? 1) > 0.4)
   })
+
+/** What has clouds of its own keeps them, and they get deeper. */
+const isCloudy = (light: Values, sky: Values): boolean => statisticsOf(light, sky).spread > 0.06
 
 export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise<boolean> {
   const { study, seed } = bench
@@ -108,6 +123,9 @@ export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): 
         ? { picture: beforeWall(study.picture, subject, studioGrey), isMoved: false }
         : await placedIn(study.picture, subject, planScene(wish, seed % 3, 'day'), seed)
     done = await bench.put(picture, isMoved)
+    // Nobody else is there, and nobody gets a spacesuit.
+    for (const thing of wish.all(subjects))
+      if (thing !== 'person' && !(thing === 'castle' && wish.has('eiffel'))) wish.unmet(...subjects[thing].split(' '))
     // A room can be drawn, but only to live in.
     bench.unmet.push(...(wish.text.match(/\b(?:office|cafe|library|kitchen|bedroom|hotel|restaurant)\b/g) ?? []))
     // Any city can be drawn, but few that somebody knows.
@@ -115,6 +133,9 @@ export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): 
   } else if (wish.has(...orders.blur)) {
     const person = await keptSharp(bench, wish)
     done = await bench.put(blended(softBehind({ ...study, person }), study.picture, groundAt(person, study.picture)))
+  } else if (wish.has('sky') && wish.has('dramatic') && isCloudy(study.light, await bench.sky())) {
+    const deeper = graded(study.picture, { contrast: 1.4, saturation: 1.3, exposure: -0.25 })
+    done = await bench.put(blended(study.picture, deeper, await bench.sky()))
   } else if (wish.has('sky') || (wish.find(times) && !wish.has('light', 'lighting')) || isUnderClouds) {
     const daylight = skyFor(wish)
     const outside = await withSky(study, daylight, seed)
@@ -124,7 +145,18 @@ export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): 
     if (!outside) wish.unmet('stars', 'moon')
     // Indoors an hour of the day is seen by its light alone.
     const isUnchanged = daylight.time === 'day' && daylight.weather === 'clear'
-    done = await bench.put(outside ?? (isUnchanged ? null : inLightOf(study.picture, daylight, study.person)))
+    const lit = outside ?? (isUnchanged ? null : inLightOf(study.picture, daylight, study.person))
+    // Where no sky tells why, a white street is not orange all over.
+    const isLow = daylight.time === 'sunset' || daylight.time === 'dawn'
+    done = await bench.put(
+      lit && !outside && isLow
+        ? blended(
+            study.picture,
+            lit,
+            study.person.map(() => 0.55),
+          )
+        : lit,
+    )
   }
   const isSnowing = weather === 'snow' && !done
   if (season === 'autumn' && !isAway) done = (await bench.put(await inAutumn(bench.study, seed))) || done

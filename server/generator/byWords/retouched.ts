@@ -11,12 +11,12 @@ import { showsTeeth, withWhiterTeeth } from '@/engine/vision/face/whitening'
 
 /** "Give me wrinkles" and "a darker skin" ask for something else. */
 const smoother =
-  /\b(?:smooth\w*|soft\w*|clear\w*|clean|retouch|flawless|perfect|fix|remove|delete|erase|hide|less|no|without|rid)\b.*\b(?:skin|wrinkles?|pimples?|acne|blemish(?:es)?|dark circles)\b/
+  /\b(?:smooth\w*|soft\w*|clear\w*|clean|retouch|flawless|perfect|fix|remove|delete|erase|hide|less|no|without|rid)\b.*\b(?:skin|wrinkles?|pimples?|zits?|acne|blemish(?:es)?|blackheads?|dark circles|(?:spots?|marks?|redness|scars?) (?:(?:on|in|from|of) )?(?:\w+ )?(?:face|forehead|cheeks?|chin|nose))\b/
 
 /** Whiter teeth and smoother skin; everything else of a face stays as it is. */
 export async function retouched(bench: Bench, wish: Wish): Promise<boolean> {
   const isTeeth = wish.has(...orders.teeth)
-  const isSkin = smoother.test(wish.text) && wish.has(...orders.skin)
+  const isSkin = smoother.test(wish.text)
   const work = (change: (picture: Picture, point: Point) => Promise<Picture>) =>
     bench.each(wish, (face) => change(bench.study.picture, bench.shareOf(face)))
   const whitened = isTeeth && (await work(withWhiteTeeth))

@@ -11,7 +11,7 @@ import { clamp, smoothStep } from '@/platform/numbers'
 
 const noise = noiseFrom(31)
 
-function tint(spot: Spot, [red, green, blue]: Light, by: number): void {
+export function tint(spot: Spot, [red, green, blue]: Light, by: number): void {
   spot.red = red * by
   spot.green = green * by
   spot.blue = blue * by
@@ -69,7 +69,7 @@ const fleece = (colour: Light): Surface => ({
 const tuft = (x: number, y: number, z: number): number =>
   0.55 * (layered(noise, x * 2.1 + z * 1.3, y * 2.1 - z * 0.9, 3, 0.7) - 0.5)
 
-function pompom(place: Vec, size: number, colour: Light): Mesh {
+export function pompom(place: Vec, size: number, colour: Light): Mesh {
   return sheet(
     90,
     60,
@@ -113,7 +113,7 @@ function beanie(ring: Ring, high: number, colour: Light): Mesh[] {
     wall(
       ring,
       [240, 24],
-      (v, turn) => [0.2 + 0.85 * Math.sin(v * Math.PI) ** 0.5 + 0.09 * Math.sin(turn * 62), v * 3.6],
+      (v, turn) => [0.2 + 0.55 * Math.sin(v * Math.PI) ** 0.5 + 0.09 * Math.sin(turn * 62), v * 3.6],
       knitted(wool, 62, 9),
     ),
     pompom(ring.at(0, -ring.wide * 1.05, high + 4.2), 2, hex('#f1ece2')),
@@ -245,7 +245,7 @@ function cap(ring: Ring, high: number, colour: Light): Mesh[] {
         const turn = (u - 0.5) * 2.1
         const reach = v * 6.6 * Math.cos((u - 0.5) * Math.PI) ** 0.45
         const [x, y, z] = ring.at(turn, 0.45, 0.25)
-        return [x, y + above - 0.032 * x * x * v - reach * 0.27, z + reach]
+        return [x, y + above - 0.032 * x * x * v - reach * 0.14, z + reach]
       },
       surface,
     )
@@ -298,12 +298,12 @@ export type HatName = keyof typeof usual
 export async function hat(name: HatName, fit: HeadFit, ring: Ring, own?: Light): Promise<Mesh[]> {
   const colour = own ?? hex(usual[name])
   // Hair below a hat lies flat.
-  const high = clamp(fit.top - 9, 5, 6.8)
+  const high = clamp(fit.top - ring.front - 0.6, 5.6, 8)
   switch (name) {
     case 'beanie':
       return beanie(ring, high, colour)
     case 'santa':
-      return santa(ring, high, fit.end - 8.4, colour)
+      return santa(ring, high, fit.end - ring.front, colour)
     case 'cap':
       return cap(ring, high, colour)
     case 'cowboy': {

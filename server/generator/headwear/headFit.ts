@@ -50,6 +50,8 @@ export function headFitOf({ width, height, alpha }: Picture, face: FaceStudy): H
 export interface Ring {
   /** `out` from the ring, `up` along it, in centimetres; turns count from the forehead. */
   at(turn: number, out: number, up: number): Vec
+  /** How high it lies on the forehead. */
+  front: number
   /** Half of its width. */
   wide: number
   middle: number
@@ -59,20 +61,24 @@ export interface Ring {
 
 /** Hair gives way under a ring, up to here. */
 const widest = 9.4
+/** Hats are made larger for those with much hair. */
+export const widestHat = 10.8
 
 /**
- * `front` is its height on the forehead, `sinks` how much lower it lies on the back of the head; below 1 it is tighter than
- * the hair.
+ * `front` is its height on the forehead, `sinks` how much lower it lies on the back of the head; below 1 `tight` is tighter
+ * than the hair.
  */
-export function ringOn({ sides }: HeadFit, front: number, sinks: number, tight = 1): Ring {
+export function ringOn({ sides }: HeadFit, front: number, sinks: number, tight = 1, most = widest): Ring {
   const side = front - sinks / 2
   const [left, right] = sides(side)
   const own = (left + right) / 2
-  const wide = clamp(own, 6.6, widest) * tight
+  const wide = clamp(own, 6.6, most) * tight
   const middle = clamp((right - left) / 2, -0.8, 0.8)
-  const round = wide * 1.1
+  // No forehead stands out of it.
+  const round = Math.max(wide * 1.1, 9.3)
   return {
     wide,
+    front,
     middle,
     beyond: own - wide,
     at: (turn, out, up) => [

@@ -2,9 +2,10 @@ import { skull } from '@server/generator/characters/skull'
 import { crown, type Made, tiara } from '@server/generator/headwear/crowns'
 import { wreath } from '@server/generator/headwear/flowers'
 import { type HatName, hat } from '@server/generator/headwear/hats'
-import { type HeadFit, headFitOf, type Ring, ringOn } from '@server/generator/headwear/headFit'
+import { type HeadFit, headFitOf, type Ring, ringOn, widestHat } from '@server/generator/headwear/headFit'
 import { headphones } from '@server/generator/headwear/headphones'
 import { surroundingsOf } from '@server/generator/headwear/materials'
+import { partyHat } from '@server/generator/headwear/partyHat'
 import { shotBeside } from '@server/generator/headwear/shown'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred, luminanceOf } from '@server/generator/pixels/values'
@@ -16,7 +17,7 @@ import { moved } from '@server/generator/render/mesh'
 import { minus, plus, type Vec } from '@server/generator/render/vector'
 import { clamp, smoothStep } from '@/platform/numbers'
 
-export type Headwear = HatName | 'crown' | 'tiara' | 'wreath' | 'headphones'
+export type Headwear = HatName | 'party' | 'crown' | 'tiara' | 'wreath' | 'headphones'
 
 /** Something made for this head; a hat hides the hair that would stand above its brim. */
 interface Fitted extends Made {
@@ -51,7 +52,7 @@ export async function placed(
   const fit = headFitOf(picture, face)
   const { front, back, ring, covers, hairAt } = await fitted(worn, fit, place, colour)
   const lists = [front, back].map((list) => list.map((mesh) => moved(mesh, (place) => toPhoto(fit.pose, place), true)))
-  const view = { up: 8, span: covers ? 46 : 38 }
+  const view = { up: 8, span: covers || worn === 'party' ? 46 : 38 }
   const seen = (skullAt?: (place: Vec) => Vec) => shotBeside(picture, face, fit.pose, lists, view, lamps, skullAt)
   const before = picture.alpha!
   const tight = seen(hairAt)
@@ -85,8 +86,10 @@ async function fitted(worn: Headwear, fit: HeadFit, picture: Picture, colour?: s
     case 'headphones':
       // Hair hides what of the band lies behind it, but no ear cup.
       return { ...headphones(fit, own ?? hex('#e9e6e0'), around), hairAt: grownSkull(0.92, fit.top - 0.2) }
+    case 'party':
+      return { ...partyHat(fit, own), hairAt: grownSkull(1, fit.top - 0.2) }
     default: {
-      const ring = ringOn(fit, 8.4, 0.8, pressed)
+      const ring = ringOn(fit, worn === 'cap' ? rim + 1 : rim, 0.8, pressed, widestHat)
       const [left, right] = fit.sides(5)
       const hairAt = grownSkull(
         clamp((left + right) / 2 / skull.radii[0], 0.92, 1.25),
@@ -106,6 +109,9 @@ function grownSkull(wide: number, top: number): (place: Vec) => Vec {
     return plus(centre, [x * wide, y * tall, z])
   }
 }
+
+/** In the middle of the forehead. */
+const rim = 7
 
 /** Under a hat hair lies closer than it did. */
 const pressed = 0.95
@@ -149,6 +155,6 @@ function withoutHairAbove(alpha: Values, hat: Values, width: number, { pose }: H
     const beside = Math.max(0, Math.abs(corner[0] + right[0] * x + down[0] * y - ring.middle) - ring.wide)
     const high = corner[1] + right[1] * x + down[1] * y
     // Pressed down under the hat, it falls away to the sides.
-    return y > edge[x]! ? value : value * (1 - smoothStep(high + beside * 0.45, 7.8, 9))
+    return y > edge[x]! ? value : value * (1 - smoothStep(high + beside * 0.45, ring.front - 0.6, ring.front + 0.6))
   })
 }

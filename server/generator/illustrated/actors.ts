@@ -75,7 +75,7 @@ const isSelling = ({ words }: Asked) => words.some((word) => /^sell(s|ing)$/.tes
 const isLaid = ({ name, kind, height }: Noun, { place, wish }: Stage, actors: readonly Actor[]): boolean =>
   kind === 'thing' &&
   !alwaysFlies.test(name) &&
-  name !== 'teddy-bear' &&
+  !/^(teddy-bear|wrapped-gift)$/.test(name) &&
   (isFeast({ name }, place) ||
     ((actors.some(({ isPerson, name: who }) => isPerson || who === 'robot') ||
       (isMeal.test(name) && wish.nouns.some((noun) => noun.kind === 'person'))) &&
@@ -267,9 +267,10 @@ function entering(noun: Noun, index: number, stage: Stage, before?: Actor): Acto
   const next = nouns[index + 1]
   const isFed = noun.relation === 'with' && isFeeding(wish)
   const isSomebody = noun.kind === 'person' || isCreature(noun.name)
-  const seat = isFed
-    ? undefined
-    : nouns.slice(index + 1, index + (isSomebody ? 4 : 2)).find((one) => /^(on|in)$/.test(one.relation))
+  const mount = nouns.slice(index + 1, index + (isSomebody ? 4 : 2)).find((one) => /^(on|in)$/.test(one.relation))
+  // Reindeer draw the sled that somebody else sits on.
+  const isDrawn = mount?.name === 'sled' && isCreature(noun.name) && nouns.some(({ kind }) => kind === 'person')
+  const seat = isFed || isDrawn ? undefined : mount
   const sits = noun.kind === 'person' && (wish.place === 'table' || stage.place === 'sofa')
   const isUnderTree = nouns.some(({ name, relation }) => relation === 'under' && name.endsWith('tree'))
   const rests = ['sitting', 'sits', 'seated', ...(isUnderTree ? ['reading'] : [])].some((deed) => wish.doing.has(deed))

@@ -65,9 +65,12 @@ function wholeCake(nouns: Noun[], words: readonly string[]): Noun[] {
     cake.colour ??= chocolate
     cake.candles ??= 0
   }
+  // "Happy birthday with a pink cake" has one.
+  const again = nouns.find((noun) => noun !== cake && /^(birthday-cake|shortcake)$/.test(noun.name) && noun.many === 1)
+  if (again && cake === nouns[0]) cake.colour ??= again.colour
   const isPart = ({ name, relation }: Noun) =>
     (/^(of|with|and)$/.test(relation) && name === 'chocolate-bar') || (relation === 'on' && name === 'plate')
-  return nouns.filter((noun) => noun !== candle && !isPart(noun))
+  return nouns.filter((noun) => noun !== candle && (noun !== again || cake !== nouns[0]) && !isPart(noun))
 }
 
 /** Who reads has a book, also when nobody says so. */
@@ -114,7 +117,12 @@ function companionsAboard(nouns: Noun[], words: readonly string[]): void {
     const isMount = /^(on|in)$/.test(mount.relation) && mount.kind === 'thing' && mount.height > 40
     const isSomebody = other.kind === 'person' || isAnimal(other.name)
     if (isMount && isSomebody && /^(with|and)$/.test(other.relation) && nouns[0]!.kind === 'person')
-      if (single.test(mount.name) || /^(duck|swan|goose|dolphin|whale|shark)$/.test(other.name)) other.relation = 'and'
+      if (mount.name === 'sled' && isAnimal(other.name)) {
+        // It is drawn by whoever comes along.
+        nouns.splice(at, 1)
+        nouns.unshift({ ...other, relation: 'and' })
+      } else if (single.test(mount.name) || /^(duck|swan|goose|dolphin|whale|shark)$/.test(other.name))
+        other.relation = 'and'
       else if (other.relation === 'with') nouns.splice(at - 1, 2, { ...other, relation: 'and' }, mount)
   }
 }

@@ -1,5 +1,6 @@
 // What somebody does brings along a place, a thing or others: sleepers have a bed, and whoever sells has a stall.
 import { drawings } from '@server/generator/illustrated/drawings'
+import { swims } from '@server/generator/illustrated/kinds'
 import { nouns as english } from '@server/generator/illustrated/nouns'
 import { type Asked, isAnimal, type Noun } from '@server/generator/illustrated/reading'
 import type { Relation } from '@server/generator/illustrated/sceneWords'
@@ -42,6 +43,13 @@ function candlesOnCake(result: Asked): void {
 function dressedUp(result: Asked): void {
   const { nouns } = result
   if (!says(result, /^halloween$/) || nouns.some(({ name }) => name === 'jack-o-lantern')) return
+  const pumpkin = nouns.find(({ name }) => name === 'pumpkin')
+  if (pumpkin) {
+    // It is hollow by then, and has its candle.
+    pumpkin.name = 'jack-o-lantern'
+    result.nouns = nouns.filter(({ name }) => name !== 'candle')
+    return
+  }
   if (nouns.length === 1 && isPerson(nouns[0]!)) nouns.push(unsaid('witch', 'as'))
   nouns.push(unsaid('halloween pumpkin', 'and'))
 }
@@ -232,8 +240,91 @@ function listeners(result: Asked): void {
     result.nouns.splice(1, 0, unsaid('children', 'and', 2))
 }
 
+/** A dark forest is no place for a sunny noon, nor is fireworks' sky, and a winter's town has its snow. */
+function inItsLight(result: Asked): void {
+  if (/\b(dark|spooky|haunted) (forest|woods?|night|castle|house|street|alley)\b/.test(result.words.join(' ')))
+    result.time ??= 'night'
+  if (result.nouns.some(({ name }) => name === 'fireworks')) result.time ??= 'night'
+  // In a town it is the flakes that tell of winter.
+  if (result.place === 'city' && says(result, /^(snow|snowy|winter|christmas)$/)) result.weather = 'snow'
+}
+
+/** No boat comes to a party, though its picture is for one. */
+function leavingParty(result: Asked): void {
+  const [first] = result.nouns
+  if (result.place === 'party' && first && drawings()[first.name]?.kind === 'travel') result.place = undefined
+}
+
+/** At Christmas the tree stands in the room, behind those who came together, and presents lie on the floor. */
+function atChristmas(result: Asked): void {
+  if (result.place || !says(result, /^(christmas|xmas)$/)) return
+  const tree = result.nouns.find(({ name }) => /^(deciduous|evergreen|christmas)-tree$/.test(name))
+  if (tree) Object.assign(tree, unsaid('christmas tree', tree.relation))
+  if (!result.nouns.some(isPerson)) return
+  result.nouns = result.nouns.filter((noun) => noun !== tree)
+  for (const noun of result.nouns) if (noun.name === 'wrapped-gift' && noun.many > 1) noun.relation = 'and'
+  // The room has its own.
+  result.words = result.words.filter((word) => word !== 'tree')
+  result.place = 'room'
+}
+
+/** Nothing is more like Paris than one of its cafés. */
+function inParis(result: Asked): void {
+  if (result.place === 'city' && !result.nouns.length && says(result, /^paris$/)) result.place = 'cafe'
+}
+
+/** Has its own when it is drawn. */
+const served =
+  /^(spaghetti|.*-pan-of-food|pot-of-food|curry-rice|steaming-bowl|green-salad|cooked-rice|birthday-cake|stew)$/
+function onPlates(result: Asked): void {
+  const { nouns } = result
+  result.nouns = nouns.filter(({ name }, at) => name !== 'plate' || !served.test(nouns[at - 1]?.name ?? ''))
+}
+
+/** A train is seen from the side where it passes. */
+function passing(result: Asked): void {
+  const [train, bridge] = result.nouns
+  if (train?.name !== 'train' || bridge?.name !== 'bridge') return
+  train.name = 'locomotive'
+  bridge.relation = 'on'
+  result.place ??= 'mountains'
+}
+
+/** Who bathes in a river is in it, and who is on a ship has it around. */
+function onWater(result: Asked): void {
+  const { nouns, place = '', doing } = result
+  if (says(result, /^(bathing|bathes)$/) && /^(mountains|sea|beach)$/.test(place)) doing.add('swimming')
+  // "Un bateau de pirate."
+  if (nouns[1]?.name === 'pirate' && nouns[1].relation === 'of' && swims.test(nouns[0]!.name))
+    nouns.splice(0, 2, { ...unsaid('pirate ship', 'and'), written: nouns[0]!.written })
+  const ship = nouns.find(({ name, relation }) => /^(passenger-)?ship$/.test(name) && /^(on|in)$/.test(relation))
+  if (!ship || ship === nouns[0]) return
+  const isPirate = nouns.some(({ name }) => name === 'pirate')
+  Object.assign(ship, unsaid(isPirate ? 'pirate ship' : 'sailboat', 'on'), {
+    written: ship.written,
+    colour: ship.colour,
+  })
+}
+
+/** Whoever is called a football player has his ball already. */
+function oneBall(result: Asked): void {
+  const player = result.nouns.find(({ brings }) => brings === 'soccer-ball')
+  if (!player || !says(result, /^(scor|kick|shoot|play)(s|es|ing)$/)) return
+  player.brings = undefined
+  if (!result.nouns.some(({ name }) => name === 'soccer-ball'))
+    result.nouns.splice(result.nouns.indexOf(player) + 1, 0, unsaid('soccer ball', 'with'))
+}
+
 /** In the order in which they build on each other. */
 export const broughtByDeeds: readonly ((result: Asked) => void)[] = [
+  inItsLight,
+  leavingParty,
+  atChristmas,
+  onPlates,
+  passing,
+  inParis,
+  onWater,
+  oneBall,
   inTheKitchen,
   beforeTheMirror,
   candlesOnCake,

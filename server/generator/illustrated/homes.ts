@@ -9,6 +9,7 @@ import { partFor } from '@server/generator/illustrated/wearing'
 const homes: readonly (readonly [PlaceName, RegExp])[] = [
   ['mountains', /^(duck|swan)$/],
   ['sea', swims],
+  ['beach', /^lighthouse$/],
   [
     'underwater',
     /^(fish|tropical-fish|shark|octopus|squid|jellyfish|mermaid|merman|blowfish|coral|seahorse|stingray|submarine)$/,
@@ -163,6 +164,8 @@ export function placeOf({ place, nouns: named, weather, doing, time, words }: As
         ? nouns.some(({ kind, asleep }) => kind === 'person' && asleep)
         : hasPeople || !rooms.test(room)) && all.split(' ').some((word) => doing.has(word)),
   )?.[0]
+  // Dolphins are in no pool.
+  const isInOpenWater = deed === 'pool' && nouns.some(({ name }) => swims.test(name) || /^mer(maid|man)$/.test(name))
   // A bathtub tells more of the place than the elephant in it, and a castle stands outside.
   const holders = nouns.filter(
     ({ name, relation, kind }) =>
@@ -191,7 +194,7 @@ export function placeOf({ place, nouns: named, weather, doing, time, words }: As
         : undefined
   // A mermaid reads under water, a grandmother in her room.
   const [outside, inside] = deed && rooms.test(deed) ? [undefined, deed] : [deed, undefined]
-  const own = [outside, feast, ...[...holders, ...strong].map(homeOf), inside, ...all].find(
+  const own = [isInOpenWater ? 'sea' : outside, feast, ...[...holders, ...strong].map(homeOf), inside, ...all].find(
     (one) => one && !((isOutside && rooms.test(one)) || (hasFar && /^(window|moon|space)$/.test(one))),
   )
   // Cats look at fish from outside.

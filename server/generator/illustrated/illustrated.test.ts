@@ -30,6 +30,13 @@ describe('who and what a sentence asks for', () => {
     ['riding a horse, an astronaut', 'man-astronaut, on horse @ moon'],
     ['a pirate frog with a scarf and a hat', 'frog, as pirate, with scarf, with top-hat @ forest'],
     ['my dad as a knight', 'knight @ mountains'],
+    ['a bouquet of roses for my wife', 'bouquet, of 3 rose @ garden'],
+    ['a blue bus on a coastal road', 'bus @ road'],
+    ['a dragon sleeping on a pile of gold', 'dragon, on treasure-chest @ mountains'],
+    ['a train crossing a bridge', 'locomotive, on bridge @ mountains'],
+    ['merry christmas from our family, with a tree and presents', 'family, and 3 wrapped-gift @ room'],
+    ['a bird feeding its babies', 'bird, and 3 bird @ garden'],
+    ['a cat on a ship', 'cat, on sailboat @ sea'],
     ['a family of bears having a picnic', '4 bear, and basket @ meadow'],
     ["grandma's apple pie on the windowsill", 'pie @ window'],
     ['a kitten sleeping in a teacup', 'cat, in hot-beverage @ table'],
@@ -297,7 +304,7 @@ describe('what is not in the picture', () => {
 
   it.each([
     ['Happy birthday Mia, with a pink cake', 'birthday cake for Mia, with a pink cake'],
-    ['a plate of sushi on a wooden table', 'a sushi on a wooden table'],
+    ['a plate of sushi on a wooden table', 'a sushi on a plate on a wooden table'],
     ['a cabin at night, lights in the windows', 'a cabin at night'],
   ])('shows what is meant: %s', (text, meant) => expect(newScene(text, 0)?.text).toBe(meant))
 
@@ -316,7 +323,7 @@ describe('what is not in the picture', () => {
       'Wind in a meadow full of poppies',
       'Desert dunes at sunset',
       'abstract blue silk',
-      'a bouquet of purple flowers',
+      'purple flowers',
       'the moon and the stars',
     ]
     expect(scenes.map((text) => newScene(text, 0))).toEqual(scenes.map(() => undefined))

@@ -296,18 +296,38 @@ const carriedFull = /^(basket|bucket|package)$/
 /** A vase of roses, a basket with kittens. */
 function within({ actor, noun, stage, before }: Joining): Outcome {
   if (actor.isPerson && noun.relation === 'of' && before && carriedFull.test(before.name)) return 'joined'
-  const isVessel = !actor.isPerson && !actor.isFull && hulls[actor.name] !== undefined
+  // Nobody dips a croissant before the picture is taken.
+  const isBeside = actor.name === 'hot-beverage' && drawings()[noun.name]?.kind === 'food'
+  const isVessel = !actor.isPerson && !actor.isFull && !isBeside && hulls[actor.name] !== undefined
   if (!isVessel || before?.name !== actor.name || (groups[noun.name] && noun.kind === 'person')) return undefined
   filled(actor, noun, before, stage)
   return 'joined'
 }
 
 const onWalls = [-0.3, 0.12, 0.32, 0.14, -0.2, 0.5, 0.22, 0.5, 0, 0.62, -0.34, 0.34, 0.36, 0.36, 0, 0.84]
+const blossoms = /^(rose|sunflower|daisy|hibiscus|cherry-blossom|hyacinth|lotus)$/
+/** In paper, the outer ones behind the inner ones. */
+function bouquetOf({ name, colour }: Noun, height: number): string {
+  const u = height / 100
+  const rows = [
+    { up: 56, across: [-21, -7, 7, 21] },
+    { up: 44, across: [-28, -14, 0, 14, 28] },
+    { up: 32, across: [-19, -6, 6, 19] },
+  ]
+  const flowers = rows.flatMap(({ up, across }) =>
+    across.map((x) => put(name, { x: x * u, y: -up * u, height: 34 * u, turn: x * 0.9, colour })),
+  )
+  return `${flowers.join('')}<path d="M${-6 * u} 0L${-34 * u} ${-50 * u}Q0 ${-30 * u} ${34 * u} ${-50 * u}L${6 * u} 0Z" fill="#f6efe4"/><path d="M${-34 * u} ${-50 * u}L${5 * u} ${-10 * u}L${6 * u} 0H${-6 * u}Z" fill="#e6d9c6"/><path d="M${-11 * u} ${-11 * u}Q0 ${-7 * u} ${11 * u} ${-11 * u}" stroke="#d8506a" stroke-width="${4 * u}" fill="none"/>`
+}
+
 /** A house of sweets has them all over; a slice of cake is that already. */
 function allOver({ actor, noun, stage }: Joining): Outcome {
   if (noun.kind !== 'thing' || isCreature(noun.name) || groups[noun.name]) return undefined
-  if (!isFar.test(actor.name))
+  if (!isFar.test(actor.name)) {
+    if (actor.name === 'bouquet' && (blossoms.test(noun.name) || (noun.name === 'tulip' && noun.colour)))
+      actor.svg = bouquetOf(noun, actor.height)
     return drawings()[actor.name]?.kind === 'food' || /bouquet|books/.test(actor.name) ? 'joined' : undefined
+  }
   const one = spriteOf(noun, stage)
   const size = (actor.height * 0.13) / one.height
   for (let spot = 0; spot < onWalls.length; spot += 2)
@@ -353,7 +373,10 @@ function inHand({ actor, noun, stage }: Joining): Outcome {
       // Instruments are played before the chest.
       const isPlayed = /guitar|violin|accordion|banjo|drum|trumpet|saxophone/.test(name)
       const [x, y] = eyes
-        ? [eyes[0] - eyes[2] * 0.8, eyes[1] + eyes[2] * 0.55 + one.height * size * 0.8]
+        ? [
+            eyes[0] + eyes[2] * (actor.name === 'sauropod' ? 1.1 : -0.8),
+            eyes[1] + eyes[2] * 0.55 + one.height * size * 0.8,
+          ]
         : isPlayed
           ? [actor.width * 0.02, -actor.height * 0.24]
           : [-actor.width * 0.42, 2]

@@ -239,22 +239,30 @@ export function mounted(actor: Actor, noun: Noun, stage: Stage): 'joined' | unde
   const shrunk =
     actor.pose === 'cycle'
       ? actor.height / 60
-      : isOnRoof
-        ? (actor.height * 3.2) / usual.height
-        : isAstride
-          ? (actor.height * 0.95) / usual.height
-          : !actor.isPerson && /^(flying-broom|throne|armchair|chair|rocking-chair|sofa)$/.test(name)
-            ? (actor.width * (name === 'throne' ? 1.8 : 2.3)) / usual.width
-            : isScooter
-              ? (grip ? -grip[1] / 0.78 : actor.height * 1.2) / usual.height
-              : 1
+      : name === 'dish' && !isCreature(actor.name) && !actor.isPerson
+        ? (actor.width * 1.5) / usual.width
+        : isOnRoof
+          ? (actor.height * 3.2) / usual.height
+          : isAstride
+            ? (actor.height * 0.95) / usual.height
+            : !actor.isPerson && /^(flying-broom|throne|armchair|chair|rocking-chair|sofa)$/.test(name)
+              ? (actor.width * (name === 'throne' ? 1.8 : 2.3)) / usual.width
+              : isScooter
+                ? (grip ? -grip[1] / 0.78 : actor.height * 1.2) / usual.height
+                : 1
   const mount = scaled(usual, shrunk < 1 || isScooter || isAstride ? shrunk : grown)
   if (grip) mount.svg = `<g transform="scale(-1 1)">${mount.svg}</g>`
   // A fence is in no basket.
   if (grown > 2.5 && !actor.isPerson && !isCreature(actor.name)) return undefined
   const isAloft = name === 'hot-air-balloon'
   const isFlown = stage.wish.doing.has('flying') || stage.wish.doing.has('flies')
-  const size = isAloft ? Math.min(64 / actor.width, 38 / actor.height) * (mount.width / 108) : 1
+  // A cat at sea is who the picture is about.
+  const isSailor = !actor.isPerson && /^(sailboat|pirate-ship)$/.test(name)
+  const size = isAloft
+    ? Math.min(64 / actor.width, 38 / actor.height) * (mount.width / 108)
+    : isSailor
+      ? Math.max(1, (mount.height * 0.4) / actor.height)
+      : 1
   const [sideways, seat] = hull === undefined ? (seats[name] ?? [0, drawings()[name]?.seat ?? 0.9]) : [0, hull]
   // In a boat people were drawn without legs, all others sink in.
   const isDeep = /^(bathtub|basket|bucket|package)$/.test(name)

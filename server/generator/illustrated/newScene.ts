@@ -1,4 +1,5 @@
 // Decides what a sentence is made with: drawings, or the painted landscapes where nobody is in them.
+import { withoutGreeting } from '@server/generator/illustrated/greetings'
 import { isInside, placeOf } from '@server/generator/illustrated/homes'
 import { type DrawnScene, illustrated, missingIn, rendered } from '@server/generator/illustrated/illustrate'
 import type { Asked } from '@server/generator/illustrated/reading'
@@ -17,7 +18,7 @@ const landscapes =
   /^(city|moon|mars|air|underwater|space|beach|sea|forest|mountains|meadow|garden|savannah|desert|snow|window|room|sofa)$/
 /** Belongs to a landscape and is nobody in it. */
 const scenery =
-  /^(mountain|snow-capped-mountain|(deciduous|evergreen|palm|leafless|cherry)-tree|tulip|rose|sunflower|bouquet|daisy|hibiscus|blossom|cherry-blossom|hyacinth|lotus|rainbow|sun|full-moon|crescent-moon|star|cloud|cloud-with-.*|ringed-planet|snowflake|water-wave|desert-island|skyscrapers|globe-showing-europe-africa|comet|meteor|fallen-leaf|maple-leaf|rock|leaf-fluttering-in-wind|fireworks|volcano)$/
+  /^(mountain|snow-capped-mountain|(deciduous|evergreen|palm|leafless|cherry)-tree|tulip|rose|sunflower|daisy|hibiscus|blossom|cherry-blossom|hyacinth|lotus|rainbow|sun|full-moon|crescent-moon|star|cloud|cloud-with-.*|ringed-planet|snowflake|water-wave|desert-island|skyscrapers|globe-showing-europe-africa|comet|meteor|fallen-leaf|maple-leaf|rock|leaf-fluttering-in-wind|volcano)$/
 
 interface NewScene extends DrawnScene {
   look?: Look
@@ -32,11 +33,13 @@ interface NewScene extends DrawnScene {
 /** What is said and what it is a picture of: a plate holds food, and lit windows belong to a house. */
 const sayings: readonly (readonly [RegExp, string])[] = [
   [/\b[Hh]appy [Bb]irthday,? (?:to |dear |my )*(\p{Lu}\p{L}+)/gu, 'birthday cake for $1'],
-  [/\bplate of (?=\p{L})/giu, ''],
+  [/\btea party with\b(.+)$/i, '$1 drinking tea'],
+  [/\bplate of ([\p{L} ]+?)(?= (?:on|with|in|at|and)\b|[,.]|$)/giu, '$1 on a plate'],
+  [/,? (?:(?:and|with) )?(?:fairy|string) lights?\b/gi, ''],
   [/,? (?:(?:and|with) )?(?:\w+ )?lights? (?:on )?(?:in|behind) (?:the|its|all) windows?\b/gi, ''],
 ]
 const meantBy = (text: string): string =>
-  sayings.reduce((meant, [saying, picture]) => meant.replace(saying, picture), text)
+  withoutGreeting(sayings.reduce((meant, [saying, picture]) => meant.replace(saying, picture), text))
 
 /** What is to be drawn; undefined where a painted landscape shows it. Who asks for something unknown pays nothing. */
 export function newScene(prompt: string, variant: number): NewScene | undefined {
@@ -59,6 +62,12 @@ function isLandscape(text: string, { nouns, place, unknown, misses, words }: Ask
     .map((table) => painter.all<string>(table).length > 0)
     .includes(true)
   if (words.includes('abstract')) return true
+  // Painted streets know no seasons, and no cafés.
+  if (
+    words.some((word) => /^(autumn|winter|snowy|christmas|paris)$/.test(word)) &&
+    (place === 'city' || place === 'cafe')
+  )
+    return false
   if (!nouns.every(({ name }) => scenery.test(name)) || (place && !landscapes.test(place))) return false
   // What neither of both knows is asked for in vain; a place that only lies somewhere unknown is still that place.
   const strange = painter.missing().join(' ').toLowerCase()

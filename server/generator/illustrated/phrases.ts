@@ -242,6 +242,18 @@ const plurals: Readonly<Record<string, readonly (readonly [RegExp, string])[]>> 
       ],
     ]),
   ),
+  tr: [[/l[ae]r$/, '']],
+  hu: [[/[aeoö]?k$/, '']],
+  ...Object.fromEntries(
+    ['sv', 'da', 'no'].map((code) => [
+      code,
+      [
+        [/(a|e)?r$/, ''],
+        [/or$/, 'a'],
+        [/e?r$/, 'e'],
+      ],
+    ]),
+  ),
   it: [
     [/i$/, 'o'],
     [/i$/, 'e'],

@@ -89,6 +89,8 @@ export interface Reading {
   middle?: Noun
   /** The house that a roof was named of. */
   roofed?: Noun
+  /** Somebody whom the picture is for, and who is only in it where nothing else is. */
+  recipient?: () => void
 }
 
 export const done = (reading: Reading): boolean => {

@@ -18,7 +18,7 @@ const listed = <Value extends string>(table: Partial<Record<Value, string>>): Ma
 
 export const relations = listed<Relation>({
   as: 'as dressed_as disguised_as',
-  on: `on riding rides ride rode onto atop on_top_of on_the_roof_of on_the_back_of sitting_on standing_on lying_on sleeping_on surfing_on upon`,
+  on: `on crossing crosses crossing_over driving_over riding rides ride rode onto atop on_top_of on_the_roof_of on_the_back_of sitting_on standing_on lying_on sleeping_on surfing_on upon`,
   in: 'in inside into driving drives sitting_in sleeping_in inside_of hiding_in living_in out_of',
   with: `with holding holds carrying carries eating eats drinking drinks reading reads playing plays playing_with using
     feeding feeds hugging hugs baking bakes cooking cooks
@@ -38,10 +38,11 @@ export const relations = listed<Relation>({
 
 export const places = listed<PlaceName>({
   cafe: 'cafe cafes coffeehouse coffee_shop coffee_house bistro restaurant bakery diner pizzeria saloon pub bar ice_cream_parlour ice_cream_parlor',
-  city: `city street town downtown cyberpunk tokyo york new_york london alley market sidewalk pavement crossing traffic
-    village_square rooftop roof on_the_roof on_the_rooftop paris traffic_jam road highway metropolis skyline shop store supermarket zebra_crossing bus_stop big_city`,
+  city: `city street town downtown cyberpunk tokyo york new_york london alley market sidewalk pavement traffic
+    village_square rooftop roof on_the_roof on_the_rooftop paris traffic_jam metropolis skyline shop store supermarket zebra_crossing bus_stop big_city`,
   moon: 'moon on_the_moon',
   space: 'space outer_space galaxy universe nebula cosmos milky_way among_the_stars in_the_stars to_the_stars',
+  road: 'road highway country_road coastal_road mountain_road road_trip',
   beach: 'beach seaside island shore tropical hawaii coast seashore sandy_beach bay lagoon',
   sea: 'sea ocean wave waves big_wave open_sea harbour harbor high_seas',
   forest: 'forest woods jungle wood rainforest woodland enchanted_forest fairy_forest',
@@ -197,14 +198,14 @@ export const doings = new Set(
 
 /** What one would see if it were drawn, and nobody here can do. */
 export const neverDrawn =
-  /^(pull(s|ing)|fight(s|ing)|kiss(es|ing)|splash(es|ing)|pour(s|ing)|cut(s|ting)|hid(es|ing)|wrestl(es|ing)|crawl(s|ing))\b/
+  /^(pull(s|ing)|fight(s|ing)|kiss(es|ing)|splash(es|ing)|pour(s|ing)|cut(s|ting)|hid(es|ing)|wrestl(es|ing)|crawl(s|ing)|breath(es|ing))\b/
 /** Only people are drawn doing it. */
 export const humanDeeds =
   /^(climb(s|ing)|danc(es|ing)|kick(s|ing)|plant(s|ing)|push(es|ing)|wash(es|ing)|sweep(s|ing)|dig(s|ging)|stir(s|ring)|throw(s|ing))\b/
 
 /** Said of a scene without being anything in it that could be drawn or missed. */
 const plain = new Set(
-  `christmas xmas easter thanksgiving hanukkah eid a an the my our your his her its their this that these those one i me you he she it we they him them who which what whose
+  `bathing christmas xmas easter thanksgiving hanukkah eid a an the my our your his her its their this that these those one i me you he she it we they him them who which what whose
     is are am be being been was were will would can could should may do does did to so too very really just also only even
     while when where then there here because if or but than up down out off away back again together alone happily slowly
     outside outdoors indoors upstairs downstairs nearby rope skipping giving planting writing washing repairing sweeping burning blowing telling selling sells today tonight tomorrow monday tuesday wednesday thursday friday saturday sunday yesterday now soon always never

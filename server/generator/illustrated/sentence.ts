@@ -88,7 +88,8 @@ export function asked(text: string): Asked {
   }
   const reading: Reading = { phrases, asked: result, at: 0, next: { relation: 'and' } }
   for (const phrase of phrases) {
-    if (!styles.has(phrase.english))
+    // Whoever is beside a swimming pool stays dry.
+    if (!styles.has(phrase.english) && places.get(phrase.english) !== 'pool')
       for (const word of phrase.english.split(' '))
         if (doings.has(word)) result.doing.add(word)
         else if (/^swims?$/.test(word)) result.doing.add('swimming')
@@ -97,6 +98,7 @@ export function asked(text: string): Asked {
     else readUnknown(reading, phrase)
     reading.at++
   }
+  if (!result.nouns.length) reading.recipient?.()
   result.undone = undoneIn(phrases, result.nouns)
   const others = result.nouns.filter(({ name }) => !/^(snow-capped-)?mountain$/.test(name))
   // Beside anything else they are the land behind it, and nothing that stands in front.
@@ -148,6 +150,16 @@ function readColour(reading: Reading, phrase: Phrase): boolean {
   const one = before(reading)
   const isFruit = nounOf(phrase) && !after(reading) && one && (articles.test(one.english) || isExpected(reading.next))
   if (!colour || isFruit) return false
+  // What a dragon sleeps on is no colour.
+  const isTreasure =
+    /^gold(en)?$/.test(phrase.english) && !after(reading) && /^(on|of|with|in)$/.test(reading.next.relation)
+  if (isTreasure && lastOf(reading)) {
+    add(reading, english().words.get('treasure')!, phrase, {
+      relation: reading.next.relation === 'with' ? 'and' : 'on',
+    })
+    if (lastOf(reading) !== reading.asked.nouns[0]) reading.asked.place ??= 'mountains'
+    return done(reading)
+  }
   reading.next.colour = colour
   return true
 }

@@ -65,6 +65,7 @@ const heights: Record<string, number> = {
     'monarch-butterfly': 18,
     'globe-showing-europe-africa': 58,
     basketball: 24,
+    egg: 18,
     volleyball: 24,
   },
   ...{ chair: 70, sofa: 74, bed: 74, bathtub: 62, mountain: 300 },
@@ -186,5 +187,12 @@ export function spriteOf(noun: Noun, stage: Stage, pose: Pose = 'stand', raised 
     return scaled(standingRocket(150, colour), noun.size)
   if (name === 'deciduous-tree' && fruitTree.test(noun.written)) return withApples(heightOf(noun))
   const isSnowy = place === 'snow' && name.endsWith('-tree')
-  return whole(name, heightOf(noun), colour, isSnowy ? greensOf.snowy : lit ? litWindows : undefined)
+  const one = whole(name, heightOf(noun), colour, isSnowy ? greensOf.snowy : lit ? litWindows : undefined)
+  // Warm light comes out of the windows on both sides of the door.
+  return name === 'house' && lit
+    ? {
+        ...one,
+        lights: [-0.24, 0.24].map((side) => [side * one.width, -one.height * 0.3, one.height * 0.34, '#ffc56e']),
+      }
+    : one
 }

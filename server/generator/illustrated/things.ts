@@ -62,12 +62,26 @@ export function readThing(reading: Reading, phrase: Phrase): boolean {
       ? { ...reading.next, relation: 'lap' }
       : reading.next
   if (isRoofOf(reading, noun)) return done(reading)
+  // "A bouquet for my wife" shows the flowers.
+  const isGiven = noun.kind === 'person' && wayTo(reading) === 'for'
+  if (isGiven && !reading.asked.nouns.some(({ kind, name }) => kind === 'person' || isAnimal(name))) {
+    const said = { ...reading.next }
+    reading.recipient = () => add(reading, noun, phrase, said)
+    return done(reading)
+  }
   // The mother of ducklings is a duck.
   const [first] = reading.asked.nouns
   const isParent =
     /^(mother|mum|mom|father|dad|parents?)$/.test(phrase.english) && /^(its|their)$/.test(one?.english ?? '')
   if (isParent && first && isAnimal(first.name)) {
     reading.asked.nouns.push({ ...first, written: phrase.written, many: 1, size: first.size * 1.5, relation: 'and' })
+    return done(reading)
+  }
+  // And a bird's babies are birds.
+  const isYoung = noun.name === 'baby' && /^(its|their|her|his)$/.test(one?.english ?? '')
+  if (isYoung && first && isAnimal(first.name)) {
+    const many = next.many ?? (phrase.plural ? 3 : 1)
+    reading.asked.nouns.push({ ...first, written: phrase.written, many, size: first.size * 0.55, relation: 'and' })
     return done(reading)
   }
   if (next.relation === 'without' || isMaterial(reading, noun, phrase.noun !== undefined)) {
@@ -106,7 +120,8 @@ export function readThing(reading: Reading, phrase: Phrase): boolean {
   // A bunny couple are two bunnies, and a mermaid princess is one mermaid.
   const isGroup = noun.kind === 'person' && /^(woman-and-man.*|family|friends|twins|band|crowd)$/.test(noun.name)
   if (isBeside && isGroup && isAnimal(last.name)) {
-    last.many = /^(woman|twins)/.test(noun.name) ? 2 : 4
+    // "A cat and a mouse, friends" are two already.
+    if (reading.asked.nouns.length < 2) last.many = /^(woman|twins)/.test(noun.name) ? 2 : 4
     return true
   }
   if (isBeside && noun.kind === 'person' && last.kind === 'person' && !costumeOf(last.name, last.brings)) return true
@@ -162,6 +177,8 @@ export function add(reading: Reading, named: Named, { english: word, written, pl
     result.place ??= 'table'
     return
   }
+  // "Dressed in astronaut" is how some languages put it.
+  if (said.relation === 'wearing' && costumeOf(noun.name, noun.brings) && noun.kind === 'person') said.relation = 'as'
   const isPerson = noun.kind === 'person'
   // "A picture of a cat" is about the cat, and what is far away is behind everything.
   const isAlone = (said.relation === 'of' && !last) || (said.relation === 'behind' && isFar.test(noun.name))
@@ -186,6 +203,8 @@ export function add(reading: Reading, named: Named, { english: word, written, pl
   if (noun.name === 'bowl-with-spoon' && next.relation === 'in' && /fish$/.test(last?.name ?? '')) noun.name = 'jar'
   // A red fox is as red as foxes are.
   if (/^(fox|chipmunk|orangutan)$/.test(noun.name) && next.colour === colours.red) next = { ...next, colour: undefined }
+  // Nor is a cat: of red ones people say so, and mean ginger.
+  if (/^(cat|dog|cow)$/.test(noun.name) && next.colour === colours.red) next = { ...next, colour: '#ee8a2a' }
   // Footballs are black and white.
   if (noun.name === 'soccer-ball' && next.colour) noun.name = 'ball'
   const shade = next.colour === colours.black ? 'dark' : next.colour === colours.white ? 'light' : undefined

@@ -36,7 +36,9 @@ export async function placedIn(
     { grainy: 0.006 },
   )
   const { ambient, sun, time } = plan.daylight
-  const dark = { day: 0, dawn: -0.05, sunset: -0.1, dusk: -0.4, night: -0.6 }[time]
+  const dark = { day: 0, dawn: -0.05, sunset: -0.12, dusk: -0.4, night: -0.6 }[time]
+  // By day people are lit by the whole sky, in the evening by little else than its colour.
+  const tint = { day: 0.28, dawn: 0.36, sunset: 0.46, dusk: 0.42, night: 0.4 }[time]
   const tone = (colour: readonly number[]) =>
     colour.map((value) => 0.5 + (value - (colour[0]! + colour[1]! + colour[2]!) / 3) * 0.5) as unknown as [
       number,
@@ -45,7 +47,7 @@ export async function placedIn(
     ]
   const { cut, feet } = await onGround(cutSubject(picture, subject))
   const ground = feet === null ? behind : shadedBelow(behind, cut, feet)
-  const lit = graded(cut, { exposure: dark, tint: 0.28, shadows: tone(ambient), lights: tone(sun) })
+  const lit = graded(cut, { exposure: dark, tint, shadows: tone(ambient), lights: tone(sun) })
   return { picture: over(ground, lit), isMoved: feet !== null }
 }
 

@@ -35,6 +35,7 @@ export const wornThings: Record<Worn, string> = {
   graduate: 'graduation-cap mortarboard',
   cowboy: 'cowboy-hat stetson',
   pirate: 'pirate-hat',
+  party: 'party-hat birthday-hat party-cone',
 }
 
 const roles = {

@@ -22,10 +22,10 @@ export const isEyeWear = (thing: Worn): thing is keyof typeof eyeWear => thing i
 
 /** Under these nobody sees whether the photo cut the hair off. */
 export const coversHair = (thing: Worn): boolean =>
-  !isEyeWear(thing) && !['crown', 'tiara', 'wreath', 'headphones'].includes(thing)
+  !isEyeWear(thing) && !['crown', 'tiara', 'wreath', 'headphones', 'party'].includes(thing)
 
 /** What stands above the head needs room in the frame. */
-export const isTall = (thing: Worn): boolean => thing === 'crown' || coversHair(thing)
+export const isTall = (thing: Worn): boolean => thing === 'crown' || thing === 'party' || coversHair(thing)
 
 /** Nobody wears two hats, and only dark glasses go over one's own. */
 export const keepsOwn = (worn: Worn, { wears }: Pick<Sitter, 'wears'>): boolean =>

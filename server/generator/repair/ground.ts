@@ -39,7 +39,7 @@ const path = { share: 0.04, atEdge: 0.12, roughest: 0.08 }
 export async function landBelow(
   picture: Picture,
   person: Values,
-  { earthy, horizon, paths }: { earthy: Values; horizon: number; paths: number },
+  { earthy, horizon, paths, isByWater }: { earthy: Values; horizon: number; paths: number; isByWater?: boolean },
 ): Promise<Values> {
   const small = await smallCopy(picture)
   const probe = await probeOf(small)
@@ -74,6 +74,8 @@ export async function landBelow(
       roughness < path.roughest
     const isUnderfoot = usual === undefined && isStoodOn && sumOf(region.subarray(region.length - width)) > width * 0.2
     const isAlike = usual === undefined || (roughness > usual * 0.55 && roughness < usual * 1.25)
+    // Houses stand at a canal, and not on it.
+    if (isByWater && share(earth) < 0.1) return false
     if (!isUnderfoot && !isPath && !(share(earth) > 0.3 && isAlike)) return false
     usual ??= roughness
     return true

@@ -29,7 +29,9 @@ export function isEven(picture: Picture): boolean {
 export function inMoreLight(picture: Picture, way: 'brighter' | 'darker'): Picture {
   const light = luminanceOf(picture).sort()
   const usual = clamp(light[light.length >> 1]!, 0.02, 0.9)
-  const wanted = way === 'brighter' ? Math.max(usual + (1 - usual) * 0.26, 0.42) : usual * 0.62
+  // A night stays one, and its noise in the dark.
+  const room = 0.3 * (1 - usual) * Math.min(1, 0.35 + 1.6 * usual)
+  const wanted = way === 'brighter' ? usual + room : usual * 0.62
   const gain = clamp((wanted * (1 - usual)) / (usual * (1 - wanted)), 0.35, 5)
   const { red, green, blue } = picture
   const factors = red.map((value, at) => {

@@ -43,9 +43,14 @@ export async function inWinter(study: Study, seed: number): Promise<Picture | nu
   const person = subject && !isPlant ? merged(study.person, subject) : study.person
   const sky = await skyOf(study)
   const leaves = greeneryIn(picture, study.person, 0.02)
-  const earth = earthIn(picture, person)
   // In a wood no sky may be seen, but it is outdoors as well.
   const place = await whereaboutsOf(picture, study.person)
+  const light = luminanceOf(picture)
+  const hasWall = !sky && isBeforeWall(study, person)
+  const brown = hasWall ? new Float32Array(person.length) : earthIn(picture, person)
+  const isByWater = place === 'by water'
+  // Dark brown by the water is the water itself.
+  const earth = isByWater ? brown.map((value, at) => value * smoothStep(light[at]!, 0.5, 0.65)) : brown
   const isOutside =
     sky !== null ||
     place === 'outside' ||
@@ -53,12 +58,15 @@ export async function inWinter(study: Study, seed: number): Promise<Picture | nu
     (place === 'unknown' && sumOf(product(greeneryIn(picture, person, 0), earth)) > person.length * leastGreenery)
   if (!isOutside) return null
   const inner = blurred(person, width, height, size / 350)
-  const light = luminanceOf(picture)
   const flat = await landBelow(picture, person, {
     // Where nobody stands, what is brown can be water as well.
-    earthy: study.faces.length ? merged(earth, greeneryIn(picture, person, -0.4)) : earth,
-    horizon: horizonOf(study, width),
-    paths: place !== 'outside' ? 0 : study.faces.length ? 1 : sky ? 0.75 * statisticsOf(light, sky).mean : 0,
+    earthy: hasWall
+      ? greeneryIn(picture, person, 0)
+      : study.faces.length
+        ? merged(earth, greeneryIn(picture, person, -0.4))
+        : earth,
+    ...{ horizon: horizonOf(study, width), isByWater },
+    paths: place !== 'outside' || hasWall ? 0 : study.faces.length ? 1 : sky ? 0.75 * statisticsOf(light, sky).mean : 0,
   })
   // It goes on up to the shoes of those who stand on it, and to the grass before an animal's legs.
   const beside = blurred(flat, width, height, size / 100)
@@ -68,8 +76,9 @@ export async function inWinter(study: Study, seed: number): Promise<Picture | nu
   const others = merged(ground, person, ...(sky ? [sky] : []))
   const growing = combine(merged(leaves, earth), others, (value, other) => value * (1 - other))
   const tops = sky && ledgesBelow(sky, merged(person, leaves), width, height)
-  // Between houses it is the sky and the cold that tell of winter.
-  if (!sky && sumOf(ground) + sumOf(growing) < ground.length * leastGreenery) return null
+  // Between houses it is the sky and the cold that tell of winter; before a wall only the cold.
+  if (!sky && sumOf(ground) + sumOf(growing) < ground.length * leastGreenery)
+    return place === 'outside' ? inColdAir(picture, person) : null
   const cold = sky ? await underSky(study, sky, winterDay, seed) : picture
   // Under clouds all colours are quiet, but for what the photo is of.
   const result = blended(graded(cold, { saturation: 0.5 }), graded(cold, { saturation: 0.85 }), person)
@@ -98,6 +107,18 @@ export async function inWinter(study: Study, seed: number): Promise<Picture | nu
   const own = graded(cut, { saturation: 0.85 })
   return over(result, { ...own, alpha: cut.alpha!.map((value) => value * smoothStep(value, 0.02, 0.3)) })
 }
+
+/** Somebody who is cut off below, with no sky above: what is behind them can be a wall as well as the ground. */
+function isBeforeWall({ picture: { width, height }, faces }: Study, person: Values): boolean {
+  return faces.length > 0 && Math.floor(person.findLastIndex((value) => value > 0.6) / width) > height * 0.97
+}
+
+const inColdAir = (picture: Picture, person: Values): Picture =>
+  blended(
+    graded(picture, { saturation: 0.55, warmth: -0.55 }),
+    graded(picture, { saturation: 0.85, warmth: -0.25 }),
+    person,
+  )
 
 /** Snow evens out what lies below it: only broad shadows stay, soft drifts, and the shade at somebody's feet. */
 function evenSnow(light: Values, ground: Values, person: Values, width: number, height: number, seed: number): Values {

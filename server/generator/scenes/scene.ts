@@ -94,7 +94,7 @@ export function planScene(wish: Wish, variant = 0, usual?: TimeOfDay): ScenePlan
           snowy,
           aurora: wish.has('aurora', 'northern-lights', 'polar-lights'),
         }
-  const paris = (place === 'city' && wish.has('paris')) || undefined
+  const paris = (place === 'city' && wish.has('paris', 'eiffel')) || undefined
   return { place, daylight, colours, subjects: named.slice(0, 3), tones, seed, paris }
 }
 

@@ -19,7 +19,10 @@ export function withWeather(picture: Picture, weather: Weather, seed: number, se
       const fall = (60 + near * 260) * unit
       const sway = Math.sin(seconds * (0.8 + random()) + random() * 6) * 14 * unit * (0.4 + near)
       const [x, y] = [random() * width + sway, (random() * (height + 80) + seconds * fall) % (height + 80)]
-      addGlow(result, x, y - 40, (0.6 + near * 1.5) * unit, [0.97, 0.98, 1], 0.85 - near * 0.45)
+      // A few fall right before the lens, large and out of focus.
+      const isClose = flake % 24 === 0
+      const size = isClose ? 3 + near * 5 : 0.9 + near * 2.4
+      addGlow(result, x, y - 40, size * unit, [0.97, 0.98, 1], isClose ? 0.5 : 0.9 - near * 0.4)
     }
   } else if (weather === 'rain' || weather === 'storm') {
     if (weather === 'storm') strike(result, seed, seconds)

@@ -44,7 +44,7 @@ export const places: Words<Place> = {
   coast: 'coast island tropical shore bay lagoon palm',
   beach: 'beach seaside',
   sea: 'sea ocean waves underwater horizon open-sea',
-  city: 'city street town downtown alley traffic urban cyberpunk tokyo york london paris road market',
+  city: 'city street town downtown alley traffic urban cyberpunk tokyo york london paris eiffel road market',
   skyline: 'skyline skyscraper harbour harbor manhattan dubai waterfront',
   space: 'space galaxy nebula planet cosmos universe cosmic stars orbit starry alien giant-planet',
   moon: 'moon lunar crater asteroid',

@@ -181,13 +181,21 @@ const sayings: readonly (readonly [RegExp, string])[] = [
     'sharper',
   ],
   [/\btoo (?:pale|dull)\b/gi, 'colourful'],
+  // The hour tells more of the light than the season.
+  [/\bsummer(?:'?s)? (?=(?:evening|night|morning|sunset|sunrise)\b)/gi, ''],
   [/\b(?:too|less|not so) cold\b/gi, 'warmer'],
   [/\bcolou?rs? (?:to )?pop\b/gi, 'colourful'],
   [/\bold[ -]fashioned\b/gi, 'vintage'],
+  [/\b(?:like|from|in) (?:the )?(?:19[2-9]0|[2-9]0)'?s?\b(?! years?)/gi, 'vintage'],
+  [
+    /\b(?:make|turn) (?:it|this|the \w+) (?:in |into )?(?:full )?(?:hd|4k|8k|high[ -](?:res\w*|quality))\b/gi,
+    'make it sharper',
+  ],
   [
     /\b(?:looks? (?:like|as)|like) (?:(?:an?|my|your|his|her|our) )?(?:(?:own|old|real) )*(?:grand(?:ma|pa|mother|father|mum|mom|dad)|grann?y|nana?|grandad)\b/gi,
     'older',
   ],
+  [/\b(?:bags|circles|rings|shadows) (?:under|below|around) (?:\w+ )?eyes\b/gi, 'dark circles'],
   [/\btake (?:out|away) (?=(?:the|that|this|my|all)\b)/gi, 'remove '],
   [/\btake ((?:the|that|this) [\w ]{2,30}?) (?:out|away)\b(?: (?:of|from) (?:the|this|my) \w+)?/gi, 'remove $1'],
   [/\btake (\w+) years off\b/gi, '$1 years younger'],

@@ -216,7 +216,7 @@ export const es: Language = {
     put: 'ponlo ponle',
     give: 'dame',
     brighter: 'brillante claro aclara clara',
-    darker: 'oscurece',
+    darker: 'oscurece más-oscuro más-oscura',
     warmer: 'cálido cálida',
     colder: 'frío fría',
     my: 'mis',

@@ -202,7 +202,7 @@ export const ja: Language = {
     put: '着せて',
     give: 'つけて',
     brighter: '明るく',
-    darker: '暗く',
+    darker: '暗く 濃く',
     warmer: '暖かく',
     colder: '冷たく',
     younger: '若く',

@@ -205,7 +205,7 @@ export const ko: Language = {
     put: '넣어',
     give: '줘',
     brighter: '밝게',
-    darker: '어둡게',
+    darker: '어둡게 진하게',
     warmer: '따뜻하게',
     colder: '차갑게',
     younger: '젊게 어리게',

@@ -201,7 +201,7 @@ export const zh: Language = {
     put: '放',
     give: '给 給',
     brighter: '更亮 变亮 變亮',
-    darker: '更暗 变暗 變暗',
+    darker: '更暗 变暗 變暗 更深 更黑',
     warmer: '更暖 暖一点',
     colder: '更冷',
     older: '变老 變老 老一点',

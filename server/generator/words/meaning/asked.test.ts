@@ -14,6 +14,11 @@ it.each([
   ['תמחק את הרקע', 'remove background'],
   ['hazme sonreír un poco', 'make smile'],
   ["it's way too dark in here", 'make it brighter'],
+  ['remove the spots on my face', 'clear the skin'],
+  ['Pickel entfernen bitte', 'clear the skin'],
+  ['убери прыщи', 'clear the skin'],
+  ['rends mes cheveux plus foncés', 'make my hair darker'],
+  ['make it look like 1980', 'make it look vintage'],
 ])('knows what is asked for in every language: %s', (sentence, english) => {
   expect(told(sentence)).toEqual([english])
 })

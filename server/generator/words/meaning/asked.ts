@@ -108,7 +108,10 @@ function partsOf({ written, english, sure, ability }: Meant): readonly Part[] | 
     .filter((word) => !isFamiliar(word))
   const tellMore =
     isKnown || (isOurs && strange.length > 0) || more.some((one) => sure < sureAgainstLists || details.test(one))
-  const agree = english !== undefined && shared.length === deeds.length
+  // A forest is also a light, for those who ask for one.
+  const isLight = (meaning: string) => meaning.startsWith('lights ')
+  const told = deeds.every(isLight) ? deeds : deeds.filter((one) => !isLight(one))
+  const agree = english !== undefined && told.every((one) => shared.includes(one))
   if ((agree && tellMore) || (isKnown && sure < sureAgainstLists)) return parts
   if (english === undefined) return undefined
   // The other reader tells what is asked for, but not for whom.
@@ -116,7 +119,7 @@ function partsOf({ written, english, sure, ability }: Meant): readonly Part[] | 
   return [{ english: [english, ...whom].join(' '), written }]
 }
 
-const onPeople = /^(face|age|years|hair|beard|glasses|lips|makeup|clothes) /
+const onPeople = /^(face|age|years|hair|beard|glasses|lips|makeup|skin|clothes) /
 const whomWords = { everybody: 'everybody everyone all', left: 'left', right: 'right' }
 
 const { fillers: _, removing, orders, ...tables } = vocabulary

@@ -18,6 +18,7 @@ export const deeds: Readonly<Record<string, string | undefined>> = {
   'glasses sun': 'add sunglasses',
   'cannot teeth': 'whiten the teeth',
   makeup: 'add makeup',
+  'skin clear': 'clear the skin',
   'clothes striped': 'make the clothes striped',
   'clothes checked': 'make the clothes checked',
   'clothes floral': 'make the clothes floral',

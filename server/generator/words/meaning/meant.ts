@@ -3,6 +3,8 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { brotliDecompressSync } from 'node:zlib'
 import { contentFolder } from '@server/generator/contentFolder'
+import { nouns } from '@server/generator/illustrated/nouns'
+import { isAnimal } from '@server/generator/illustrated/reading'
 import { folded } from '@server/generator/words/folded'
 import { deeds } from '@server/generator/words/meaning/deeds'
 import { colourIn, yearsIn } from '@server/generator/words/meaning/named'
@@ -43,8 +45,9 @@ function learned(): Learned {
   return loaded
 }
 
-/** An English word that people use when they ask for something. */
-export const isFamiliar = (word: string): boolean => learned().english.has(folded(word))
+/** An English word that people use when they ask for something; an animal is always what they ask for. */
+export const isFamiliar = (word: string): boolean =>
+  learned().english.has(folded(word)) && !isAnimal(nouns().words.get(folded(word))?.name ?? '')
 
 const dyed = ['hair', 'clothes', 'lips', 'background', 'thing']
 
@@ -74,6 +77,7 @@ function likeliest(written: string): Meant {
   return { ability, english, written: written.trim(), sure }
 }
 
+const unspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u
 const and =
   'and then und dann et puis y luego e poi i potem og och en daarna ja sitten és és-aztán dan lalu kemudian şi și apoi ve sonra и потом затем і та potom poté và rồi और फिर ثم και'
 const between = new RegExp(
@@ -84,6 +88,10 @@ const between = new RegExp(
 /** What commas, full stops and the word for "and" part in any language. */
 export const clausesOf = (sentence: string): string[] =>
   sentence.split(between).filter((part) => part.trim().length > 1)
+
+/** "I" is "and" in Polish and "the" in Italian: a single word that asks for nothing is no wish. */
+const isWhole = ({ sure, english, written }: Meant): boolean =>
+  sure >= sureOfPart && (english !== undefined || written.includes(' ') || unspaced.test(written))
 
 /**
  * What a sentence most likely asks for. "Blonde hair and no beard" are two wishes, but "black and white" is one: a
@@ -97,7 +105,7 @@ export function meantBy(sentence: string): Meant[] {
     const told = new Set(wishes.map(({ ability }) => ability))
     // "I" is "and" in Polish and "in" in Danish: the people in the background are one wish.
     const isOnePlace = told.has('people others') && told.has('background none')
-    if (told.size > 1 && !isOnePlace && wishes.every(({ sure }) => sure >= sureOfPart)) return wishes
+    if (told.size > 1 && !isOnePlace && wishes.every(isWhole)) return wishes
   }
   return [whole]
 }

@@ -62,7 +62,7 @@ export function yearsIn(sentence: string): number | undefined {
   const digits = sentence
     .normalize('NFKC')
     .replace(/\p{Nd}/gu, (digit) => String(digitOf(digit)))
-    .match(/\d{1,3}/)
+    .match(/(?<!\d)\d{1,3}(?!\d)/)
   return Number(digits?.[0] ?? numberFound(sentence)?.name) || undefined
 }
 
