@@ -91,9 +91,5 @@ export const outline = {
   /** From the outer corner over the upper lid to the inner corner, and back below. */
   leftEye: [263, 466, 388, 387, 386, 385, 384, 398, 362, 382, 381, 380, 374, 373, 390, 249],
   rightEye: [33, 246, 161, 160, 159, 158, 157, 173, 133, 155, 154, 153, 145, 144, 163, 7],
-  leftBrow: [336, 296, 334, 293, 300, 276, 283, 282, 295, 285],
-  rightBrow: [107, 66, 105, 63, 70, 46, 53, 52, 65, 55],
-  /** From the left corner of the picture over the upper lip, and back below. */
-  lips: [61, 185, 40, 39, 37, 0, 267, 269, 270, 409, 291, 375, 321, 405, 314, 17, 84, 181, 91, 146],
   mouth: [78, 191, 80, 81, 82, 13, 312, 311, 310, 415, 308, 324, 318, 402, 317, 14, 87, 178, 88, 95],
 } as const

@@ -27,19 +27,18 @@ const aside = Float32Array.from(
   ]),
 )
 
-function read(hair: Area, beard?: Area, neighbours: number[] = [], face = landmarks) {
+function read(hair: Area, neighbours: number[] = [], face = landmarks) {
   const none = maskOf(() => false)
   const own = ownHairOf(
     emptyPicture(width, height, [0.3, 0.2, 0.1]),
     {
-      ...{ hair: maskOf(hair), beard: beard ? maskOf(beard) : null, skin: none },
-      ...{ skinColour: [0.8, 0.6, 0.5], age: 30, neighbours: neighbours.map((x) => faceStudy(headAt(x))) },
+      ...{ hair: maskOf(hair), skin: none },
+      ...{ skinColour: [0.8, 0.6, 0.5], neighbours: neighbours.map((x) => faceStudy(headAt(x))) },
     },
     face,
   )
   return {
     hair: (x: number, y: number) => look(own.hair.cover, x, y) > 0.5,
-    beard: (x: number, y: number) => look(own.beard!.cover, x, y) > 0.5,
   }
 }
 
@@ -64,37 +63,20 @@ describe('the hair of somebody in a photo', () => {
   it('grows on the half that another head hides as on the free one', () => {
     const half: Area = (x, y) => cap(x, y) && x > -3
     expect(read(half).hair(-6, 9)).toBe(false)
-    expect(read(half, undefined, [70]).hair(-6, 9)).toBe(true)
+    expect(read(half, [70]).hair(-6, 9)).toBe(true)
   })
 
   it('hangs on both sides of a head whose far side is hidden, and off the face', () => {
-    const { hair } = read((x, y) => cap(x, y) || (x < -9 && x > -14 && y > -9 && y < 8), undefined, [], aside)
+    const { hair } = read((x, y) => cap(x, y) || (x < -9 && x > -14 && y > -9 && y < 8), [], aside)
     expect([-10, 0, 10].map((x) => hair(x, -3))).toEqual([true, false, true])
   })
 
   it('hangs over both ears when it falls over the far cheek and lies behind the near ear', () => {
     const lock = (low: number) => {
-      const { hair } = read((x, y) => cap(x, y) || (x > 6.5 && x < 12 && y > low && y < 8), undefined, [], aside)
+      const { hair } = read((x, y) => cap(x, y) || (x > 6.5 && x < 12 && y > low && y < 8), [], aside)
       return [-8, 0, 8].map((x) => hair(x, -3))
     }
     expect(lock(-18)).toEqual([true, false, true])
     expect(lock(-1)).toEqual([false, false, false])
-  })
-
-  it('has no beard from a collar, nor a square under the nose', () => {
-    const chin = canon.points[152]![1]
-    const full: Area = (x, y) => y < -2.5 && y > chin - 0.5 && Math.abs(x) < 6
-    const { beard } = read(cap, (x, y) => full(x, y) || (y < chin - 2 && y > chin - 6 && x > 4 && x < 7))
-    expect([beard(3, chin + 1.5), beard(5.5, chin - 4)]).toEqual([true, false])
-    const lip = (canon.points[2]![1] + canon.points[0]![1]) / 2
-    const [corner] = canon.points[291]!
-    const moustache = (wide: number) => read(cap, (x, y) => Math.abs(x) < wide && Math.abs(y - lip) < 0.7).beard(0, lip)
-    expect([moustache(corner * 0.45), moustache(corner * 1.3)]).toEqual([false, true])
-  })
-
-  it('has no beard on the nose, whose shade looks like one', () => {
-    const [lip, nose, chin] = [0, 2, 152].map((index) => canon.points[index]![1]) as [number, number, number]
-    const { beard } = read(cap, (x, y) => Math.abs(x) < 5 && y > chin && y < nose + 0.8)
-    expect([lip + 0.3, nose + 0.2].map((y) => beard(0, y))).toEqual([true, false])
   })
 })

@@ -12,7 +12,7 @@ import {
   piecesOf,
   placeOf,
   rows,
-  tonesOf,
+  toneOf,
 } from '@server/generator/characters/growth'
 import { skull } from '@server/generator/characters/skull'
 import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
@@ -53,7 +53,7 @@ export function isAbove(hair: Values, hat: Values, { up: [u, v] }: Front): boole
 }
 
 /** Short hair between a hat and the ears, where a photo hardly shows it: without any, everybody looks bald. */
-export function templesOf({ up }: Front, { palette }: Growth): Growth {
+export function templesOf({ up }: Front): Growth {
   const cover = new Float32Array(columns * rows)
   for (let at = 0; at < cover.length; at++) {
     const [x, y] = placeOf(at)
@@ -61,7 +61,7 @@ export function templesOf({ up }: Front, { palette }: Growth): Growth {
     const isBeside = Math.hypot(right / 8.7, Math.max(0, above - skull.centre[1]) / 9.5) < 1
     cover[at] = isBeside && above > 1.5 && above < 9 ? smoothStep(right, 6.4, 6.6) : 0
   }
-  return { cover, tone: cover.map(() => 0.4), palette }
+  return { cover, tone: cover.map(() => 0.4) }
 }
 
 /** A hat with its own cloth, band and badge, free of the broad light and shade of its place. */
@@ -90,7 +90,7 @@ export function hatFrom(front: Picture, seen: Values, skinColour: Colour): Requi
     const own = colours.map((plane) => plane[at]! * even[at]!) as unknown as Colour
     for (const [channel, value] of lightOf(untinted(own, skinColour)).entries()) colours[channel]![at] = value
   }
-  return { ...{ cover, colours }, ...tonesOf(front, cover, 0.25, lightOf) }
+  return { cover, colours, tone: toneOf(front, cover, 0.25) }
 }
 
 /** The upper outline of caps and woolly hats has no dents, but those of a photo that shows them from aside. */

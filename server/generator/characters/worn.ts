@@ -154,9 +154,11 @@ function patternOf(seen: readonly Seen[], at: (u: number, v: number) => Seen | n
     if (unlike(beside.colour, colour) > 0.3) down++
     if (unlike(below.colour, colour) > 0.3) across++
   }
-  if (Math.max(down, across) < count * 0.2) return null
+  if (Math.max(down, across) < count * 0.25) return null
   const run =
     down > across * 1.6 || (main.length > 3 && down > across * 0.8) ? 'down' : across > down * 1.6 ? 'across' : 'both'
+  // A border or a strap in another colour makes no stripes.
+  if (run !== 'both' && main[1]!.length < cloth.length * 0.22) return null
   // Checks have as much of one colour as of the other.
   const isPrint = run === 'both' && (main.length > 2 || main[1]!.length < cloth.length * 0.33)
   // Rough wool and folds have lights and shadows of one colour, and are no print.

@@ -6,7 +6,7 @@ import { GenerationError } from '@server/jobs/generator'
 /** Further aside half of the face is missing. */
 const mostTurned = 0.35
 /** Who looks down and aside as well, in degrees, shows neither eyes nor mouth. */
-const mostBent = 31
+const mostBent = 35
 /** Whoever is younger is shown as a child, and only whoever is older can be. */
 export const grownUp = 14
 

@@ -85,6 +85,8 @@ function hatOf(study: Study, face: FaceStudy, parts: SeenParts): Hat | null {
   const hat = new Float32Array(person.length)
   const top = face.at(place.top)
   let [whole, above, left, right] = [0, 0, 0, 0]
+  // On the crown itself: cloth and hair.
+  let [covered, free] = [0, 0]
   for (let at = 0; at < hat.length; at++) {
     const [dx, dy] = [(at % picture.width) - top.x, Math.floor(at / picture.width) - top.y]
     const aside = (dx * face.right.x + dy * face.right.y) / face.size
@@ -95,6 +97,10 @@ function hatOf(study: Study, face: FaceStudy, parts: SeenParts): Hat | null {
     const other = smoothStep(person[at]! - hair[at]! - allSkin[at]! - inner[at]!, 0.5, 0.8)
     hat[at] = Math.max(other, things[at]! * smoothStep(below, 0.15, 0.05))
     whole += hat[at]!
+    if (Math.abs(aside) < 0.35 && below < 0) {
+      covered += hat[at]!
+      free += hair[at]!
+    }
     if (Math.abs(aside) < 0.5) above += hat[at]!
     if (aside < -0.6) left += hat[at]!
     if (aside > 0.6) right += hat[at]!
@@ -102,6 +108,8 @@ function hatOf(study: Study, face: FaceStudy, parts: SeenParts): Hat | null {
   const area = face.size * face.size
   // Beside a head stand others in dark coats; a hat is on it.
   if (whole < area * 0.3 || above < Math.max(area * 0.06, whole * 0.2)) return null
+  // Headphones, flowers and bows leave most of the hair free.
+  if (covered < free) return null
   // Of a brim before a dark wall one side can be lost.
   const hasBrim = Math.min(left, right) > area * 0.012 || Math.max(left, right) > area * 0.05
   const colour = colourIn(picture, hat)!

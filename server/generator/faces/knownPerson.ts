@@ -226,12 +226,11 @@ export class KnownPerson {
     return turnIn(this.face.landmarks)
   }
 
-  /** Hair, beard, brows and hat as a sculptor would copy them; null where they can't be told from a neighbour's. */
+  /** Hair and hat as a sculptor would copy them; null where they can't be told from a neighbour's. */
   ownHair(): Promise<OwnHair | null> {
     return this.#findings.get('ownHair', async () => {
       const looks = await this.appearance()
       const { skin, allSkin, skinColour, hairColour, hat, things } = looks
-      const { age } = await this.impression()
       const { hair, beard } = await this.hair()
       // Large curls fill a close portrait by themselves.
       const isWide = straightnessOf(this.study, this.face, hair) < 0.5
@@ -252,9 +251,7 @@ export class KnownPerson {
       const asHair = (at: number) => Math.max(things[at]!, missed(at))
       const seen = {
         hair: hat ? head : head.map((value, at) => Math.max(value, this.#isAboveBrows(at) ? asHair(at) : 0)),
-        ...{ skin, skinColour, age },
-        // Few days of it are a shadow to others, but friends know it.
-        beard: age > 17 && (await this.beard()).cover > 0.1 ? beard : null,
+        ...{ skin, skinColour },
         hat: hat?.mask,
         neighbours: this.study.faces.filter((other) => other !== this.face),
       }

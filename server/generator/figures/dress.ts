@@ -94,5 +94,5 @@ function unlikeSkin(clothes: readonly [string, string], skin: Colour): readonly 
   const away = own.map((value, channel) => Math.abs(value - skin[channel]!))
   // Blue or green of the same light is no skin.
   const hue = Math.abs(own[0] - own[2] - (skin[0] - skin[2]))
-  return Math.hypot(...away) > 0.2 || hue > 0.12 ? clothes : ['#f3ede2', clothes[0]]
+  return Math.hypot(...away) > 0.14 || hue > 0.12 ? clothes : ['#f3ede2', clothes[0]]
 }

@@ -48,15 +48,19 @@ export function beardForm(
     })
     for (const values of [hairy, bright]) values.sort((one, other) => one - other)
     return {
+      size: bright.length,
       hairy: hairy[Math.floor(hairy.length * 0.8)] ?? 0,
       /** The light that a share of it stays below. */
       bright: (share: number) => bright[Math.floor(bright.length * share)] ?? 1,
     }
   }
   const [above, below] = [within(upperLip), within(chin)]
-  // One cheek can lie in the shade, but a beard darkens both; what is far lighter than skin is a thing before the face.
-  const [cheek] = jaws
-    .map((ring) => within(ring).bright)
+  // One cheek can lie in the shade, but a beard darkens both, as far as a turned head shows them; what is far lighter than
+  // skin is a thing before the face.
+  const sides = jaws.map(within)
+  const [cheek] = sides
+    .filter(({ size }) => size > 0.4 * Math.max(...sides.map((side) => side.size)))
+    .map(({ bright }) => bright)
     .filter((bright) => bright(0.5) < 1.25)
     .sort((one, other) => other(0.2) - one(0.2))
   // A thin moustache or a tuft leaves most of the skin free, but is dense by itself.

@@ -2,7 +2,6 @@ import { bands, type Strand } from '@server/generator/characters/strands'
 import {
   area,
   behind,
-  cellAt,
   columns,
   distanceTo,
   groundOf,
@@ -133,17 +132,11 @@ interface Cut {
   /** Length and width of its strands; 1 is usual on a head. */
   long: number
   wide: number
-  isBraided?: boolean
   /** Soft waves, from 0 to 1. */
   waves?: number
 }
 
-export function strandsOf(
-  fur: Fur,
-  tone: HairTone,
-  { curl, long, wide, isBraided = false, waves = 0 }: Cut,
-  seed: number,
-): Mesh {
+export function strandsOf(fur: Fur, tone: HairTone, { curl, long, wide, waves = 0 }: Cut, seed: number): Mesh {
   const { cover, height } = fur
   const random = randomFrom(seed)
   const noise = noiseFrom(seed)
@@ -156,9 +149,7 @@ export function strandsOf(
       (read(height, x, y - 0.3) - read(height, x, y + 0.3)) / 0.6,
       1,
     ])
-  const spacing = mix(0.3, 0.55, curl) * mix(1, wide, 0.8) * (isBraided ? 0.3 : 1)
-  // Braids hang beside each other from the scalp to their tips.
-  const taken = new Uint8Array(isBraided ? cover.length : 0)
+  const spacing = mix(0.3, 0.55, curl) * mix(1, wide, 0.8)
   for (let y0 = area.top; y0 > area.low; y0 -= spacing)
     for (let x0 = area.left; x0 < -area.left; x0 += spacing) {
       let [x, y] = [x0 + random() * spacing, y0 + random() * spacing]
@@ -167,7 +158,6 @@ export function strandsOf(
       const back = unit([read(fur.right, x, y), read(fur.up, x, y), 0])
       const before: [number, number] = [x - back[0] * 1.1, y - back[1] * 1.1]
       if (!curl && read(cover, ...before) > 0.6) [x, y] = before
-      if (taken[cellAt(x, y)]) continue
       const layer = random()
       const hangs = smoothStep(y, 3, -6)
       const count = Math.max(
@@ -194,43 +184,32 @@ export function strandsOf(
         }
         if (waves) {
           const swing = Math.sin(place[1] * 2 + noise(place[0] * 0.35, 3) * 9) * waves * smoothStep(place[1], 5, -1)
-          place = [place[0] + 0.3 * swing, place[1], place[2] + 0.35 * swing]
+          place = [place[0] + 0.14 * swing, place[1], place[2] + 0.12 * swing]
         }
         line.push(place)
         out.push(up)
         const far = step * mix(1, 0.38, curl)
         ;[x, y] = [x + way[0] * far, y + way[1] * far]
-        if (read(cover, x, y) < 0.42 || (index > 3 && taken[cellAt(x, y)])) break
+        if (read(cover, x, y) < 0.42) break
       }
       if (line.length < 4) continue
-      if (isBraided)
-        for (const [px, py] of line)
-          for (const aside of [-1, 0, 1]) taken[cellAt(px, py) + aside] = taken[cellAt(px, py) + aside * columns] = 1
       strands.push({ step, line, out })
       shades.push(random())
     }
   return bands(
     strands,
-    (_, share) =>
-      wide * mix(0.26, 0.36, curl) * Math.sin(Math.PI * clamp(share * 0.86 + 0.1)) ** (isBraided ? 0.25 : 0.6),
+    (_, share) => wide * mix(0.26, 0.36, curl) * Math.sin(Math.PI * clamp(share * 0.86 + 0.1)) ** 0.6,
     undefined,
     {
       strands: true,
       paint(spot) {
         const fine = 0.5 + 0.5 * Math.sin(spot.u * 37.7)
-        if (isBraided) {
-          // Strands cross over each other.
-          const across = (spot.u % 1) - 0.5
-          const far = spot.v * strands[Math.floor(spot.u)]!.line.length * step
-          const plait = (far / 0.7 + (across > 0 ? 0.5 : 0) + Math.abs(across) * 0.5) % 1
-          const light = 0.9 * Math.sin(Math.PI * plait) * smoothStep(Math.abs(across), 0.55, 0.3)
-          ;[spot.red, spot.green, spot.blue] = blend(scaled(tone.dark, 0.5), tone.light, light)
-          spot.gloss = 0.3
-          return
-        }
         const own = read(fur.tone, spot.x, spot.y)
         const light = clamp(0.12 + 0.2 * shades[Math.floor(spot.u)]! + 0.1 * fine + 0.75 * (own - 0.25))
-        ;[spot.red, spot.green, spot.blue] = blend(tone.dark, tone.light, light)
+        const root = blend(tone.dark, tone.light, light)
+        ;[spot.red, spot.green, spot.blue] = tone.ends
+          ? blend(root, scaled(tone.ends, 0.6 + 0.5 * light), smoothStep(spot.y, 3, -7))
+          : root
         spot.gloss = 0.45
         spot.tight = 30
       },

@@ -394,7 +394,13 @@ function strandFrom(
   // At the parting and along the forehead it lies down.
   const edge = z > -1.2 ? mix(0.15, 1, smoothStep(y - hairlineAt(x, tie !== null), 0.2, 1.8)) : 1
   // So close to the forehead it would lie on it in single threads.
-  if (!tie && !isFringe && z > 0 && edge < mix(0.5, 0.75, curl) && (tips !== null || Math.abs(away) < 4))
+  if (
+    !tie &&
+    !isFringe &&
+    z > 0 &&
+    edge < mix(0.95, 0.8, smoothStep(Math.abs(away), 0.5, 2)) &&
+    (tips !== null || Math.abs(away) < 4)
+  )
     return { line: [], out: [], side, edge }
   const parted = mix(tips === null ? 0.6 : mix(0.6, 1, curl), 1, smoothStep(Math.abs(away), 0, 2))
   // Long hair turns on the crown without standing up there.

@@ -106,6 +106,11 @@ export const isSweptBack = (form: HairForm) =>
 /** Hair that is tied behind the head, where no photo shows it. */
 export const isTied = ({ style, length }: HairForm) => length <= longHair && (style === 'bun' || style === 'knot')
 
+const cropped: readonly HairStyle[] = ['crop', 'side', 'quiff', 'pixie', 'set']
+
+/** Short, and neither bare nor small curls. */
+export const isCropped = ({ style, length }: HairForm) => length <= longHair && cropped.includes(style)
+
 /** The same hair with its knot: what stands this high over smooth sides is one on top. */
 export const tied = (form: HairForm): HairForm => ({ ...form, style: form.high > 0.6 ? 'bun' : 'knot' })
 
@@ -182,6 +187,18 @@ export function isBald({ width, height }: Picture, face: FaceStudy, hair: Values
   return seen.length > 5 && covered.length < seen.length * 0.1
 }
 
+/** Whether hair stands up as broad as the head, over sides that are cut short: only men wear it like that. */
+export function standsUp({ width, height }: Picture, face: FaceStudy, hair: Values): boolean {
+  const isHair = (start: number, right: number, down: number) => {
+    const { x, y } = face.from(start, right, down)
+    return x >= 0 && y >= 0 && x < width && y < height && hair[Math.floor(y) * width + Math.floor(x)]! > 0.5
+  }
+  return (
+    [-0.6, -0.45, -0.3, -0.15, 0, 0.15, 0.3, 0.45, 0.6].filter((right) => isHair(place.top, right, -0.5)).length > 6 &&
+    [-0.65, -0.55, 0.55, 0.65].every((right) => !isHair(place.chin, right, -0.4))
+  )
+}
+
 /** Which of the app's hair styles comes nearest: by how far the hair hangs beside the face and how wide it stands. */
 export function styleOf(
   { picture }: Study,
@@ -222,7 +239,7 @@ export function styleOf(
     const falls = (side: number) =>
       [0.58, 0.66].some((right) => [-0.7, -0.5, -0.3, -0.1].every((down) => at(right * side, down) > 0.5))
     if (falls(-1) && falls(1)) return 'mane'
-    if (straight < 0.47) return wide < 1.3 ? 'fade' : dark ? 'afro' : 'curls'
+    if (straight < 0.47 && (dark || wide > 1.3)) return wide < 1.3 ? 'fade' : dark ? 'afro' : 'curls'
     if (!high && length < -1) return 'shaved'
     if (dark) return 'fade'
     return fringe ? 'pixie' : above(-1.72) ? 'quiff' : high ? 'side' : 'crop'
@@ -236,5 +253,6 @@ export function styleOf(
   }
   if (straight < 0.5) return straight < 0.35 ? 'puff' : 'curls'
   if (high && wide > 1.2) return 'set'
-  return fringe ? 'pixie' : above(-1.72) ? 'bun' : 'knot'
+  // What falls beside the cheeks is held by nothing.
+  return fringe || length > -0.55 ? 'pixie' : above(-1.72) ? 'bun' : 'knot'
 }

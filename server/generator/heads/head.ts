@@ -4,7 +4,7 @@ import { type IntoPhoto, intoPhoto } from '@server/generator/heads/cells'
 import { browsOf, eyeBalls, insideMouth, lashes } from '@server/generator/heads/eyes'
 import { glassesOn } from '@server/generator/heads/glasses'
 import { groomed, type HairTone, underHair } from '@server/generator/heads/groom'
-import { groomOf, type HairForm, isTied } from '@server/generator/heads/hairstyle'
+import { groomOf, type HairForm, isCropped, isTied } from '@server/generator/heads/hairstyle'
 import { hatOn } from '@server/generator/heads/hat'
 import { headscarf } from '@server/generator/heads/headscarf'
 import { bunOf, tailOf } from '@server/generator/heads/knots'
@@ -46,7 +46,12 @@ export function headOf(
   const form = { ...likeness, smile: Math.max(likeness.smile, age.grown ? 0.6 : 0) }
   const skull = sculptureOf(form, age, false)
   const tone = skinLight(colours.skin)
-  const hair = hairTone(age.grown ? colours.hair : colours.young, age.grown ? colours.grey : 0)
+  const grey = age.grown ? colours.grey : 0
+  const hair = {
+    ...hairTone(age.grown ? colours.hair : colours.young, grey),
+    // Children's hair is neither dyed nor bleached.
+    ends: age.grown && colours.ends ? hairTone(colours.ends, grey).light : null,
+  }
   const into = own && intoPhoto(own, skull, hangs)
   const scarf = age.grown && looks.scarf
   const grown = scarf
@@ -153,9 +158,15 @@ function hairOn(
       : undefined
   // What lies above the photo's edge is no bald head.
   const isCut = own !== null && !isBare(hair) && (sumOf(own.hair.cover) < squares(25) || (own.isHidden && !isHatted))
-  // Of tied hair a photo shows only the edge.
+  // Of tied hair a photo shows only the edge, and of short hair only a cap.
   const worn =
-    wished ?? guessed ?? (isCut ? { ...hair, style: 'crop', straight: 0.8 } : isTied(hair) ? hair : undefined)
+    wished ??
+    guessed ??
+    (isCut
+      ? { ...hair, style: 'crop', straight: 0.8 }
+      : isTied(hair) || (isCropped(hair) && !(own && isHatted))
+        ? hair
+        : undefined)
   if (!own || !into || worn) {
     const form = worn ?? hair
     return { meshes: groomedHair(form, head, tone, isHatted, seed), covers: underHair(isTied(form)) }
@@ -163,7 +174,7 @@ function hairOn(
   return seenHair(own, into, head, tone, {
     form: hair,
     isDense: brightness(looks.colours.skin) < 0.52,
-    isAside: looks.isAside,
+    mayBeRoped: looks.isMan && brightness(looks.colours.skin) < 0.68,
     // A hat leaves no room for what it covers.
     top: hat === 'other' ? 10.2 : isHatted && own.brimmed ? own.brimmed.low + 1.5 : 99,
     seed,
@@ -229,7 +240,7 @@ function hairTone(seen: Colour, grey: number): HairTone {
   const light = brightness(seen)
   // White-blond hair has hardly any colour, and shines by itself.
   const vivid = (red - blue) / (red + 0.01)
-  const pale = smoothStep(light, 0.5, 0.62) * smoothStep(vivid, 0.3, 0.14)
+  const pale = smoothStep(light, 0.5, 0.62) * smoothStep(vivid, 0.22, 0.1)
   const own = mixed(
     [red, warm, Math.min(blue, warm * 0.8)],
     [light, light * 0.99, light * 0.97],

@@ -13,8 +13,10 @@ import {
   type HairForm,
   hairFormOf,
   isBald,
+  isCropped,
   isSweptBack,
   isTied,
+  standsUp,
   styleOf,
   tied,
 } from '@server/generator/heads/hairstyle'
@@ -101,9 +103,10 @@ export const seedFor = (seed: number, { face }: Pick<KnownPerson, 'face'>): numb
 
 export async function looksOf(person: KnownPerson): Promise<Looks> {
   const { study, face } = person
-  const { age } = await person.impression()
+  const { age, male } = await person.impression()
   const looks = await person.appearance()
-  const isMan = await person.isMan()
+  // Of a smooth young face in doubt the hair tells more.
+  const isMan = (await person.isMan()) || (male > 0.1 && standsUp(study.picture, face, looks.hair))
   const { skin: first, eyes, hair } = await person.colours()
   const guessed = outOfShade(first, looks.skinColour)
   const clothes = clothesTones(study, looks.clothes)
@@ -126,7 +129,10 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const lit = asOlive(
     // Small curls say that a brown face is one.
     mixed(toned, besideShade(toned, likelyTone, study, looks), smoothStep(hasHair ? straight : 0, 0.42, 0.5)),
-    likeness.lid * smoothStep(straight, 0.58, 0.7),
+    Math.max(
+      likeness.lid * smoothStep(straight, 0.58, 0.7),
+      smoothStep(brightness(guessed), 0.64, 0.68) * smoothStep(hasHair ? straight : 0, 0.44, 0.54),
+    ),
   )
   const tinted = isTinted(looks.skinColour)
   const tone = scaled(lit, mix(1, Math.min(1, 0.64 / brightness(lit)), tinted))
@@ -142,7 +148,8 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   // Glass mirrors the sky: only fair people get light eyes behind it. A photo without colours makes all eyes grey. Below
   // black hair only the fairest have light ones.
   const veiled = hasHair && age < 45 ? isVeiled(looks.hairColour, looks.skinColour) : 0
-  const grey = Math.max(hair.grey * (1 - veiled), age > 55 || (!hasHair && !isPale) ? 0.8 : 0)
+  // The light hair of young people is blond, however pale a warm lamp leaves it beside their skin.
+  const grey = Math.max(hair.grey * (1 - veiled) * smoothStep(age, 34, 44), age > 55 || (!hasHair && !isPale) ? 0.8 : 0)
   const black = hasHair && grey < 0.3 ? Math.max(veiled, isBlack(looks.hairColour, looks.skinColour, seen)) : 0
   const isBrown = brightness(now) > 0.22 || (hasHair && grey < 0.3 && black < 0.3)
   const fairest = brightness(tone) > (isBrown ? 0.57 : 0.7)
@@ -161,9 +168,10 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const tones = grey > 0.3 || isDoubtful ? null : twoTones(study, face, looks.hair, seen)
   const lift = Math.max(1, dimness(likelyTone, looks.skinColour) / 1.33)
   const brows = looks.eyeWear?.isDark ? usualBrows : browsIn(study, face, looks.hair)
-  // Below dark brows light hair is dyed, or a lamp shines on it.
+  // Below dark brows light hair is dyed, or a lamp shines on it, unless it is lighter than the skin.
   const plain = scaled(untinted(looks.hairColour, looks.skinColour), lift)
-  const most = mix(0.5, 0.2, smoothStep(brows.dark, 0.45, 0.62))
+  const isLighter = smoothStep(brightness(looks.hairColour) / (brightness(looks.skinColour) + 0.01), 0.95, 1.1)
+  const most = mix(mix(0.5, 0.2, smoothStep(brows.dark, 0.45, 0.62)), 1, isLighter)
   const plainHair = isDim ? scaled(plain, Math.min(1, most / (brightness(plain) + 0.01))) : plain
   const blackened = (hair: Colour) => mixed(hair, scaled(hair, Math.min(1, 0.09 / (brightness(hair) + 0.01))), black)
   const untold = (hair: Colour) =>
@@ -171,7 +179,6 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const style = styleOf(study, face, looks, straight, isMan, brightness(likelyTone) < 0.53)
   const { yaw, pitch, roll } = person.headTurn()
   // Men are hardly ever in doubt, and a beard on a woman is far worse than none on a man.
-  const { male } = await person.impression()
   const beard = await person.beard()
   const isBearded =
     isMan && age > 17 && (age > 60 || male > 0.8 || beard.cover > 0.4) && !isSkin(looks.beard, looks.skinColour, age)
@@ -213,7 +220,8 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
     brows,
     // Nobody knows the hair below a scarf; long it suits every girl.
     hair: scarf ? { ...form, style: 'long', length: 0.2, straight: 0.85 } : form,
-    own: await person.ownHair(),
+    // Short and tied hair is combed anew.
+    own: looks.hat || !(isCropped(form) || isTied(form)) ? await person.ownHair() : null,
     freckles: frecklesIn(study, face, looks.allSkin),
     glasses: looks.eyeWear && glassesIn(person, looks.eyeWear),
     colours: {
@@ -245,8 +253,11 @@ function asBrown(guessed: Colour, { skinColour, hairColour }: Pick<Appearance, '
   return scaled(guessed, mix(1, clamp((seen * 0.95) / brightness(guessed), 0.8, 1), isBrown))
 }
 
-/** Where lids hide their own fold and hair is straight, nearly all people are light, however dim the room. */
-const asOlive = (tone: Colour, sure: number): Colour => scaled(tone, mix(1, Math.max(1, 0.69 / brightness(tone)), sure))
+/**
+ * Below smooth hair people are light, however dim the room, whose lids hide their own fold, or whose hair, eyes and lips are
+ * those of fair ones.
+ */
+const asOlive = (tone: Colour, sure: number): Colour => scaled(tone, mix(1, Math.max(1, 0.72 / brightness(tone)), sure))
 
 /**
  * Shine makes a bald head look fair, and no hair tells better. Teeth are about as white on everybody: beside them skin

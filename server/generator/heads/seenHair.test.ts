@@ -15,11 +15,11 @@ type Area = (x: number, y: number) => boolean
 const growth = (isIn: Area): Required<Growth> => {
   const cover = Float32Array.from({ length: columns * rows }, (_, at) => (isIn(...placeOf(at)) ? 1 : 0))
   const tone = new Float32Array(cover.length).fill(0.5)
-  return { cover, tone, palette: [], colours: [tone, tone, tone] }
+  return { cover, tone, colours: [tone, tone, tone] }
 }
 const cap: Area = (x, y) => y > 8 && Math.hypot(x / 8.8, (y - 4.5) / 9.7) < 1
-const own = (hair: Area, beard?: Area): OwnHair => ({
-  ...{ hair: growth(hair), beard: beard ? growth(beard) : null, hat: null, brimmed: null, isHidden: false },
+const own = (hair: Area): OwnHair => ({
+  ...{ hair: growth(hair), hat: null, brimmed: null, isHidden: false },
   straight: canon.points,
 })
 const head = sculptureOf(
@@ -44,7 +44,7 @@ describe('hair as a photo shows it', () => {
   const grown = (area: Area, form: Partial<HairForm> = {}, hangs = 0, leans = 0) => {
     const seen = own(area)
     if (leans) seen.straight = seen.straight.map(([x, y, z]) => [x + leans * y, y, z])
-    const look = { form: { ...usual, ...form }, isDense: false, isAside: false, top: 99, seed: 1 }
+    const look = { form: { ...usual, ...form }, isDense: false, mayBeRoped: false, top: 99, seed: 1 }
     return seenHair(seen, intoPhoto(seen, head, hangs), head, tone, look)
   }
   const curtains =
@@ -87,14 +87,6 @@ describe('hair as a photo shows it', () => {
     const { covers } = grown((x, y) => (ball(x, y) && !bay(x, y)) || horn(x, y), form)
     expect(covers(-10, 8)).toBeGreaterThan(0.8)
     expect(covers(10.5, 19)).toBeLessThan(0.1)
-  })
-
-  it('has a round knot on top instead of a crest', () => {
-    const short = { style: 'quiff', length: -1 } as const
-    const withKnot = grown((x, y) => cap(x, y) || Math.hypot(x, y - 15) < 2, short)
-    expect(withKnot.covers(0, 15.5)).toBeLessThan(0.2)
-    const wide = placesOf(withKnot.meshes).filter(([, y]) => y > 15)
-    expect(Math.max(...wide.map(([x]) => x)) - Math.min(...wide.map(([x]) => x))).toBeGreaterThan(4)
   })
 })
 

@@ -1,20 +1,11 @@
 import { look, piecesOf } from '@server/generator/characters/growth'
 import type { OwnHair } from '@server/generator/characters/ownHair'
-import {
-  area,
-  cell,
-  columns,
-  type IntoPhoto,
-  placeOf,
-  read,
-  rows,
-  skull,
-  skullReach,
-} from '@server/generator/heads/cells'
+import { area, cell, columns, type IntoPhoto, placeOf, read, rows, skull } from '@server/generator/heads/cells'
 import { depthOf, type Fur, heightOf, strandsOf } from '@server/generator/heads/fur'
 import type { HairTone } from '@server/generator/heads/groom'
+import { simplyOutlined } from '@server/generator/heads/hairOutline'
 import { type HairForm, hasFringe, longHair } from '@server/generator/heads/hairstyle'
-import { bunOf } from '@server/generator/heads/knots'
+import { ropesOf } from '@server/generator/heads/ropes'
 import type { Sculpture } from '@server/generator/heads/sculpture'
 import type { Values } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
@@ -27,8 +18,8 @@ interface SeenHair {
   form: HairForm
   /** Black curls, so small that a photo shows none. */
   isDense: boolean
-  /** The photo shows the head from the side: how far short hair stands off it is a guess. */
-  isAside: boolean
+  /** Long dark hair that is not smooth is mostly dreadlocks on such a head. */
+  mayBeRoped: boolean
   /** No hair is seen above. */
   top: number
   seed: number
@@ -40,7 +31,7 @@ export function seenHair(
   into: IntoPhoto,
   head: Sculpture,
   tone: HairTone,
-  { form, isDense, isAside, top: highest, seed }: SeenHair,
+  { form, isDense, mayBeRoped, top: highest, seed }: SeenHair,
 ): { meshes: Mesh[]; covers: (x: number, y: number) => number } {
   const { eye, chin } = head
   const noise = noiseFrom(seed)
@@ -62,125 +53,29 @@ export function seenHair(
     light[at] = look(hair.tone, ...place)
   }
   const isLong = form.length > longHair
-  const knot = isLong || isAside || curlOf(form, isDense) > 0.4 ? null : knotIn(cover)
-  if (isAside && !isLong && curlOf(form, isDense) < 0.5) closeToHead(cover)
+  const isCurly = curlOf(form, isDense) > 0.5
   withoutCrumbs(cover)
   const { right, up, sure, bends } = flowOf(light, blurred(cover, columns, rows, 0.9), form)
-  // Of a head that leans far aside all hair falls to that side; a hand or the light can hide the other one as well.
-  const [top, low] = [straight[10]!, straight[152]!]
-  const leans = Math.abs(top[0] - low[0]) > 0.3 * (top[1] - low[1])
-  if (isLong && (leans || isOneSided(cover))) alikeOnBothSides(cover)
-  if (isLong && curlOf(form, isDense) < 0.5) upright(cover, leans, chin - 8 * Math.min(1.2, form.length), noise)
-  if (isLong) {
-    overEars(cover)
-    withoutPieces(cover)
-  } else alikeBesideEyes(cover)
-  const isCurly = curlOf(form, isDense) > 0.5
-  if (isCurly) {
-    asBall(cover, isLong)
-    withoutPieces(cover)
-  }
-  if (isCurly || isLong) rounded(cover, isCurly ? 4 : 2.5, isCurly ? 99 : 10.6)
+  const least = isLong ? chin - Math.min(7.5, 11 * form.length) : null
+  simplyOutlined(cover, { isCurly, isRound: isCurly && !isLong, tips: tipsOf(cover, straight, least), noise })
+  withoutPieces(cover)
   const ends = blurred(cover, columns, rows, 3)
   const soft = blurred(cover, columns, rows, 0.9).map((value, at) =>
     mix(value, ends[at]!, smoothStep(placeOf(at)[1], -1, -5)),
   )
   const fur: Fur = { cover: soft, tone: light, height: heightOf(soft, head), right, up }
   // Small curls run nowhere, but many thin braids all run down.
-  const isBraided = form.length > 0.5 && form.straight < 0.45 && sure > 0.47 && bends < 0.7 && tone.light[1] < 0.09
-  const waves = isLong && !isBraided ? smoothStep(bends, 0.24, 0.42) * smoothStep(form.straight, 0.82, 0.76) : 0
-  const curl = isBraided || knot ? 0 : curlOf(form, isDense)
+  const isBraided = form.length > 0.5 && form.straight < 0.45 && sure > 0.47 && bends < 0.7
+  const isRoped = tone.light[1] < 0.09 && isLong && (isBraided || (mayBeRoped && form.straight < 0.72))
+  const waves = isLong ? smoothStep(bends, 0.24, 0.42) * smoothStep(form.straight, 0.77, 0.69) : 0
+  const curl = curlOf(form, isDense)
   return {
     meshes: [
       depthOf(fur, tone),
       ...backOf(fur, head, tone, seed),
-      ...(knot && highest > 50 ? [bunOf(tone, seed, knot)] : []),
-      strandsOf(fur, tone, { curl, long: isBraided ? 7 : 1, wide: isBraided ? 2.6 : 1, isBraided, waves }, seed),
+      ...(isRoped ? ropesOf(fur, tone, seed) : [strandsOf(fur, tone, { curl, long: 1, wide: 1, waves }, seed)]),
     ],
     covers: (x, y) => read(soft, x, y),
-  }
-}
-
-/** Hair is known by a simple outline, whatever wind and curls make of it in a photo. It gets no wider than `most`. */
-function rounded(cover: Values, size: number, most: number): void {
-  for (let at = 0; at < cover.length; at++) {
-    const [x, y] = placeOf(at)
-    cover[at]! *= smoothStep(Math.abs(x), most + 1, most + 0.2 - 0.2 * smoothStep(y, 4, 0))
-  }
-  const soft = blurred(blurred(cover, columns, rows, size), columns, rows, size)
-  for (let at = 0; at < cover.length; at++) {
-    const [x, y] = placeOf(at)
-    // The face keeps its own edge.
-    const outside = smoothStep(Math.hypot(x / skull.wide, (y - skull.y) / skull.tall), 0.95, 1.05)
-    cover[at] = mix(cover[at]!, smoothStep(soft[at]!, 0.42, 0.58), outside)
-  }
-}
-
-/**
- * Curls stand around a head like a ball, alike on both sides: gaps, corners and single locks are the photo's. Long ones hang
- * below it as they are seen.
- */
-function asBall(cover: Values, isLong: boolean): void {
-  const steps = 48
-  const turnOf = (step: number) => (step / (steps - 1)) * Math.PI
-  const reaches = [-1, 1].map((side) =>
-    Array.from({ length: steps }, (_, step) => {
-      const [x, y] = [Math.sin(turnOf(step)) * side, Math.cos(turnOf(step))]
-      let away = 22
-      while (away > 0 && read(cover, x * away, skull.y + y * away) < 0.5) away -= 0.25
-      return away
-    }),
-  ) as [number[], number[]]
-  const isHair = (reach: number) => reach > 6
-  const end = (reaches[0].findLastIndex(isHair) + reaches[1].findLastIndex(isHair)) / 2
-  // The middle of what is seen near a direction on both sides.
-  const usual = reaches[0].map((_, step) => {
-    const near = reaches.flatMap((side) =>
-      [-10, -8, -6, -4, -2, 0, 2, 4, 6, 8, 10].map((by) => side[clamp(Math.abs(step + by), 0, steps - 1)]!),
-    )
-    const seen = near.filter(isHair).sort((one, other) => one - other)
-    return seen[seen.length >> 1] ?? 0
-  })
-  const even = usual.map((_, step) => {
-    const near = [-6, -4, -2, 0, 2, 4, 6].map((by) => usual[clamp(Math.abs(step + by), 0, steps - 1)]!)
-    return sumOf(near) / near.length
-  })
-  for (let at = 0; at < cover.length; at++) {
-    const [x, y] = placeOf(at)
-    const away = Math.hypot(x, y - skull.y)
-    const step = (Math.abs(Math.atan2(x, y - skull.y)) / Math.PI) * (steps - 1)
-    const from = Math.min(steps - 2, step | 0)
-    const reach = mix(even[from]!, even[from + 1]!, step - from) * smoothStep(step, end + 1, end)
-    // The face stays free, and so does the throat.
-    const outside = smoothStep(Math.hypot(x / skull.wide, (y - skull.y) / skull.tall), 0.95, 1.05)
-    const beside = Math.max(smoothStep(Math.abs(x), 5, 6), smoothStep(y, 0, 2)) * (isLong ? smoothStep(y, -3, 1) : 1)
-    cover[at] = mix(cover[at]!, smoothStep(away, reach + 0.3, reach - 0.3), outside * beside)
-  }
-}
-
-/** Long hair leaves no holes where ears are, and no bays beside the cheeks. */
-function overEars(cover: Values): void {
-  const soft = (values: Values) => blurred(values, columns, rows, 4)
-  const closed = soft(soft(cover).map((value) => smoothStep(value, 0.2, 0.3))).map((value) =>
-    smoothStep(value, 0.75, 0.85),
-  )
-  for (let at = 0; at < cover.length; at++) {
-    const [x, y] = placeOf(at)
-    const side = Math.abs(x)
-    const bay = closed[at]! * smoothStep(side, 5.8, 6.4) * smoothStep(y, 6, 4)
-    // Also where it is tucked behind them in life: an ear alone would float in it.
-    const ear =
-      smoothStep(side, 6.3, 6.8) * smoothStep(side, 9.2, 8.7) * smoothStep(y, 6, 5) * smoothStep(y, -5.5, -4.5)
-    cover[at] = Math.max(cover[at]!, bay, ear)
-  }
-}
-
-/** Smooth hair, which stands nowhere off the head. */
-function closeToHead(cover: Values): void {
-  for (let at = 0; at < cover.length; at++) {
-    const [x, y] = placeOf(at)
-    const away = Math.hypot(x / skull.wide, Math.max(0, y - skull.y) / skull.tall)
-    cover[at]! *= smoothStep(away, 1.16, 1.1) * smoothStep(y, -9, -7.8)
   }
 }
 
@@ -202,90 +97,29 @@ function withoutPieces(cover: Values): void {
     if (piece.length * cell * cell < 7) for (const at of piece) cover[at] = 0
 }
 
-/** Long hair that is clearly shorter on one side. */
-function isOneSided(cover: Values): boolean {
-  const [left, right] = [-1, 1].map((side) =>
-    sumOf(cover.filter((_, at) => placeOf(at)[0] * side > 5.5 && placeOf(at)[1] < 0)),
-  ) as [number, number]
-  return Math.min(left, right) < 0.75 * Math.max(left, right)
-}
-
 /** As high as the hips of a little body. */
 const waist = -18
 
 /**
- * From a head that leans long hair hangs aside, and often out of the photo: on an upright one it falls as far along the
- * cheeks, at least to where it was seen.
+ * Where hair ends that hangs beside the head. On an upright one it falls as far as it was seen to, whether it hung straight
+ * down or aside from a head that leans; `least` says where long hair surely ends. Null for hair that hangs nowhere.
  */
-function upright(cover: Values, leans: boolean, seen: number, noise: (x: number, y: number) => number): void {
-  let [long, low] = [4 - seen, 4]
+function tipsOf(cover: Values, straight: readonly Vec[], least: number | null): number | null {
+  const far: number[] = []
+  let isCut = false
   for (let at = 0; at < cover.length; at++) {
     const [x, y] = placeOf(at)
-    if (cover[at]! < 0.5 || y > 4) continue
-    // What leaves the picture of the head falls to the waist.
-    long = Math.max(long, Math.hypot(x, y - 4), leans && Math.abs(x) > -area.left - 0.6 ? 4 - waist : 0)
-    if (Math.abs(Math.abs(x) - 7.5) < 0.5) low = Math.min(low, y)
-  }
-  if (!leans && low < seen + 3) return
-  for (let at = 0; at < cover.length; at++) {
-    const [x, y] = placeOf(at)
-    if (y > 4) {
-      const away = Math.hypot(x / skull.wide, (y - skull.y) / skull.tall)
-      if (leans) cover[at]! *= smoothStep(away, 1.24, 1.16)
-      continue
-    }
     const side = Math.abs(x)
-    const tips = 4 - long + 1.6 * noise(x * 1.3, 3) + 0.25 * Math.abs(side - 8) ** 2
-    const falls = smoothStep(side, 6.2, 6.9) * smoothStep(side, 10.6, 9.8) * smoothStep(y, tips, tips + 0.6)
-    cover[at] = Math.max(falls, cover[at]! * smoothStep(side, 10.6, 9.8))
+    if (cover[at]! < 0.5 || y > 4 || side < 5.5) continue
+    far.push(Math.hypot(Math.max(0, side - 8), 4 - y))
+    if (side > -area.left - 0.6) isCut = true
   }
-}
-
-function alikeOnBothSides(cover: Values): void {
-  for (let at = 0; at < cover.length; at++) {
-    const other = at - 2 * (at % columns) + columns - 1
-    const most = Math.max(cover[at]!, cover[other]!) * smoothStep(placeOf(at)[1], 7, 1)
-    cover[at] = Math.max(cover[at]!, most)
-    cover[other] = Math.max(cover[other]!, most)
-  }
-}
-
-/** A knot on top stands out of the outline like a ball: it is taken out of it. */
-function knotIn(cover: Values): Vec | null {
-  const reachAt = (turn: number) => {
-    let reach = skullReach(turn) + 7
-    while (reach > skullReach(turn) - 1 && read(cover, Math.sin(turn) * reach, skull.y + Math.cos(turn) * reach) < 0.5)
-      reach -= 0.15
-    return reach - skullReach(turn)
-  }
-  const steps = Array.from({ length: 41 }, (_, index) => (index - 20) * 0.05)
-  const stands = steps.map(reachAt)
-  const usual = Math.max(0.3, stands.toSorted((one, other) => one - other)[14]!)
-  const out = steps.filter((_, index) => stands[index]! > usual + 0.7)
-  const wide = out.length * 0.05 * 10
-  // A tuft or a quiff rises less.
-  if (wide < 1 || wide > 8.5 || usual > 0.9 || Math.max(...stands) < usual + 1.3) return null
-  for (let at = 0; at < cover.length; at++) {
-    const [x, y] = placeOf(at)
-    const turn = Math.atan2(x, y - skull.y)
-    if (Math.abs(turn) < 1.1 && Math.hypot(x, y - skull.y) > skullReach(turn) + usual + 0.25) cover[at] = 0
-  }
-  const middle = sumOf(out) / out.length
-  return [Math.sin(middle) * 9.5, skull.y + Math.cos(middle) * 10, -5]
-}
-
-/** Short hair beside the eyes is often lost on the side that lies in the light or turns away: it grows as on the other. */
-function alikeBesideEyes(cover: Values): void {
-  for (let row = 0; row < rows; row++)
-    for (let column = 0; column < columns >> 1; column++) {
-      const [one, other] = [row * columns + column, row * columns + columns - 1 - column]
-      const [x, y] = placeOf(one)
-      const near =
-        smoothStep(-x, 5, 5.8) * smoothStep(y, 0.5, 1.5) * smoothStep(Math.hypot(x / 8.9, (y - 4.5) / 9.6), 1.02, 0.98)
-      const most = Math.max(cover[one]!, cover[other]!) * near
-      cover[one] = Math.max(cover[one]!, most)
-      cover[other] = Math.max(cover[other]!, most)
-    }
+  if (least === null && far.length * cell * cell < 12) return null
+  const [top, low] = [straight[10]!, straight[152]!]
+  // What leaves the picture of a leaning head falls to the waist.
+  if (isCut && Math.abs(top[0] - low[0]) > 0.3 * (top[1] - low[1])) return waist
+  const seen = 4 - (far.sort((one, other) => one - other)[Math.floor(far.length * 0.96)] ?? 0)
+  return Math.min(seen, least ?? seen)
 }
 
 /** Black curls are so small that their shade looks smooth, and short smooth hair lies this way and that. */

@@ -75,12 +75,13 @@ export function twoTones(
       (plane) => some.reduce((sum, at) => sum + plane[at]!, 0) / some.length,
     ) as unknown as Colour
   })
-  // Light from the side makes less of a difference.
-  const much = smoothStep(brightness(below!) / (brightness(above!) + 0.01), 1.15, 1.4)
+  // Light from the side makes less of a difference, and hair that is fair at its roots gets no lighter.
+  const much =
+    smoothStep(brightness(below!) / (brightness(above!) + 0.01), 1.15, 1.4) * smoothStep(brightness(own), 0.6, 0.45)
   if (!much) return null
   const change = below!.map((value, channel) => mix(1, Math.min(2, value / (above![channel]! + 0.01)), much))
   const tone = (power: number): Colour => own.map((value, channel) => clamp(value * change[channel]! ** power)) as never
-  const ends = tone(0.6)
+  const ends = tone(0.7)
   return [tone(-0.5), scaled(ends, Math.min(1, 0.58 / (brightness(ends) + 0.01)))]
 }
 

@@ -124,7 +124,7 @@ export const legends = {
           0,
           0.2,
         ),
-        // The cape lies over both shoulders and is held below the throat.
+        // The cape lies over both shoulders.
         ...[-1, 1].map((side) =>
           sheet(
             40,
@@ -137,7 +137,6 @@ export const legends = {
             solid(second, 0.06, 14, folds),
           ),
         ),
-        ...[-1, 1].map((side) => ball(bodyAt(side * 0.46, 0.53, build, 1.8), [1, 1, 0.5], metal(gold), 10)),
       ],
       head: [],
     }
