@@ -79,13 +79,9 @@ export async function hairByWords(person: KnownPerson, wish: Wish): Promise<Edit
   for (const cut of cuts.length || colour ? cuts : (['blowout'] as const)) {
     refusal = await whyNot(person, cut)
     if (refusal) continue
-    const shorn = await cutHair(person, cut, picture)
-    if (shorn) {
-      picture = shorn
-      done = true
-      break
-    }
-    refusal = 'shoulders'
+    picture = await cutHair(person, cut, picture)
+    done = true
+    break
   }
   if (refusal && !done) throw noHaircut(refusal)
   if (refusal && refusal !== 'same')

@@ -118,7 +118,7 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
     const lit = lightOn(strand, base, covered) * beside[strand.at]! ** lifted
     const fresh = inLight(tone, base * lit * (1 - 0.3 * roots))
     // Through the first thin hairs their old colour and the skin are seen.
-    const thin = 0.25 * roots + 0.2 * covered * smoothStep(rim[strand.at]!, 0.05, 0.4)
+    const thin = 0.25 * roots + 0.85 * covered * smoothStep(rim[strand.at]!, 0.02, 0.45)
     return mixed(strand.own, fresh, amount * (1 - thin))
   })
 }

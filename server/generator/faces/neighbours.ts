@@ -1,14 +1,12 @@
 import type { Hair } from '@server/generator/faces/dye'
-import { withoutCutHeads } from '@server/generator/faces/fallingHair'
-import { softOn } from '@server/generator/faces/hairMask'
 import { oval, pointsAt } from '@server/generator/faces/landmarks'
-import { type FaceStudy, type Study, turnOf, type Wearer } from '@server/generator/faces/study'
-import { connected } from '@server/generator/people/connected'
-import type { Values } from '@server/generator/pixels/picture'
+import type { FaceStudy, Study, Wearer } from '@server/generator/faces/study'
+import { planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { combine, merged, product, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/seen'
-import { smoothStep, sumOf } from '@/platform/numbers'
+import { piecesOf, piecesOn } from '@/engine/vision/trained/pieces'
+import { smoothStep } from '@/platform/numbers'
 
 /** Neighbours whose faces the frame cuts, so that nobody finds them in it: their hair is still theirs. */
 export function headsBeyond(
@@ -27,69 +25,140 @@ export function headsBeyond(
   })
 }
 
+/** The hair on a head without what of it belongs to somebody else. */
+export const withoutNeighbours = ({ study, face, parts, onHead }: Hair): Values =>
+  ownHair(study, face, onHead.share, parts.facial)
+
+type Head = Pick<Wearer, 'centre' | 'size'>
+
+/** Hair is followed in a picture where a face has this size. */
+const faceSize = 60
 /**
- * Where heads touch, hair belongs to the nearer one, also the long hair below it. Beside a neighbour it also has to look like
- * the hair above the brows, which surely is this person's.
+ * From so much on, in squares of the face's size, hair that no way down leads to is another head's. Of one beyond the picture
+ * less is seen.
  */
-export function withoutNeighbours({ study, face, parts, onHead }: Hair): Values {
-  const { width, height } = study.picture
-  const { centre, size } = face
-  const neighbours: Pick<Wearer, 'centre' | 'size'>[] = [
+const [leastOther, leastBeyond] = [0.12, 0.03]
+/** On its way down hair goes so many times as far aside. */
+const aside = 3
+/** What a step through hair costs: along a lock next to nothing, and most from one lock into another one. */
+const steps = { down: 0.03, aslant: 0.1, aside: 1, up: 2, change: 12 }
+/** Ways that go up again are found from round to round. */
+const rounds = 6
+
+interface Grid {
+  width: number
+  height: number
+  hair: Uint8Array
+  colours: Values[]
+}
+
+/**
+ * The hair of one person. Hair falls: it can be reached from the top of the head it grows on along its locks. Where heads
+ * touch, each place belongs to the one whose locks lead there. `faces` shows this face and any other.
+ */
+export function ownHair(study: Study, face: FaceStudy, share: Values, faces: Values): Values {
+  const { picture } = study
+  const { size, landmarks } = face
+  const scale = Math.min(1, faceSize / size)
+  const [width, height] = [Math.ceil(picture.width * scale), Math.ceil(picture.height * scale)]
+  const square = (size * scale) ** 2
+  const small = (plane: Values) => reducedValues(plane, picture.width, picture.height, width, height)
+  const placeOf = (at: number, head: Head) =>
+    [
+      ((at % width) / scale - head.centre.x) / head.size,
+      (Math.floor(at / width) / scale - head.centre.y) / head.size,
+    ] as const
+  const stranger = Uint8Array.from(small(faces), (value, at) =>
+    value > 0.5 && Math.hypot(...placeOf(at, face)) > 0.9 ? 1 : 0,
+  )
+  const hair = Uint8Array.from(small(share), (value, at) => (value > 0.35 || stranger[at] ? 1 : 0))
+  const head = small(filled(picture.width, picture.height, grown(pointsAt(landmarks, oval), 1.25)))
+  const colours = planesOf(picture).map((plane) => blurred(small(plane), width, height, 1))
+  const grid = { width, height, hair, colours }
+  const isOnTop = (at: number, one: Head) => {
+    const [x, y] = placeOf(at, one)
+    return y < 0 && Math.hypot(x / 0.6, y / 1.05) < 1
+  }
+  const heads: Head[] = [
     ...study.faces.filter((other) => other !== face),
-    ...(study.profiles ?? []).map((head) => ({
-      centre: { x: head.x + head.width / 2, y: head.y + head.height / 2 },
-      size: Math.min(head.width, head.height),
+    ...(study.profiles ?? []).map((one) => ({
+      centre: { x: one.x + one.width / 2, y: one.y + one.height / 2 },
+      size: Math.min(one.width, one.height),
     })),
   ]
-  const share = withoutCutHeads(study, face, joinedBroadly(study, face, onHead.share), parts.facial)
-  if (!neighbours.length) return share
-  const crown = lightOfCrown(study, face, onHead.core)
-  const locks = softOn(width, height, size)(study.light, 0.014)
-  return share.map((value, at) => {
-    if (value < 0.004) return 0
-    const [x, y] = [at % width, Math.floor(at / width)]
-    const own = awayFrom(face, x, y) + 0.01
-    const beside = neighbours.reduce((least, other) => Math.min(least, awayFrom(other, x, y) / own), 9)
-    const unlike = crown ? smoothStep(Math.abs(Math.log((locks[at]! + 0.02) / crown)), 0.7, 1.2) : 0
-    const aside = Math.abs(x - centre.x) / size
-    const doubt = smoothStep(beside, 1.6, 1.15) * smoothStep(aside, 0.4, 0.6)
-    return value * smoothStep(beside, 0.86, 1.05) * (1 - doubt * unlike)
+  const roots = hair.map((value, at) => {
+    const [x, y] = placeOf(at, face)
+    const onTop = isOnTop(at, face) || (y < 0 && y > -1.5 && Math.abs(x * face.right.x + y * face.right.y) < 0.3)
+    return value && (head[at]! > 0.5 || (onTop && !heads.some((one) => isOnTop(at, one)))) ? 1 : 0
   })
-}
-
-/** From so much on, in squares of the face's size, hair beside a head that hangs on it by a bridge is another head's. */
-const leastOther = 0.05
-
-/** Without the hair of somebody whose face the photo cuts off or shows from behind. */
-function joinedBroadly({ picture }: Study, face: FaceStudy, share: Values): Values {
-  const { width, height } = picture
-  const { centre, right, down, size, landmarks } = face
-  // Of a head from the side all hair is beside the face.
-  if (Math.abs(turnOf(face)) > 0.6) return share
-  const soft = softOn(width, height, size)
-  const head = merged(share, filled(width, height, grown(pointsAt(landmarks, oval), 1.3)))
-  const broad = soft(head, 0.06).map((value) => smoothStep(value, 0.68, 0.85))
-  const own = soft(connected(broad, width, height, centre), 0.1).map((value) => smoothStep(value, 0.02, 0.15))
-  const others = share.map((value, at) => {
-    if (value < 0.004 || own[at]! === 1) return 0
-    const [x, y] = [(at % width) - centre.x, Math.floor(at / width) - centre.y]
-    const across = Math.abs(x * right.x + y * right.y) / size
-    const below = (x * down.x + y * down.y) / size
-    const beside = smoothStep(across, 0.75, 0.9) * smoothStep(below, 0.5, 0.3)
-    return (1 - own[at]!) * Math.max(beside, smoothStep(below, -1.05, -1.2))
-  })
-  const amount = sumOf(product(share, others)) / size ** 2
-  return amount > leastOther ? combine(share, others, (value, other) => value * (1 - other)) : share
-}
-
-const awayFrom = ({ centre, size }: Pick<Wearer, 'centre' | 'size'>, x: number, y: number): number =>
-  Math.hypot((x - centre.x) / 0.85, (y - centre.y) / (y > centre.y ? 2.4 : 1.1)) / size
-
-/** How light the hair above the brows is; null under a hat. */
-function lightOfCrown({ light, picture: { width } }: Study, face: FaceStudy, core: Values): number | null {
-  const brows = face.at(9)
-  const crown = core.map((value, at) =>
-    at < brows.y * width && Math.abs((at % width) - face.centre.x) < 0.6 * face.size ? value : 0,
+  const own = wayFrom(roots, grid)
+  const fallen = fallenFrom(roots, grid)
+  const rest = hair.map((value, at) => (stranger[at] || (value && !fallen[at]) ? 1 : 0))
+  const others = new Uint8Array(hair.length)
+  for (const piece of piecesOf(rest, width, height)) {
+    const isBeyond = piece.some((at) => at % width < 2 || at % width > width - 3)
+    // What headphones or a hand part from a head is still its hair.
+    const least = isBeyond ? leastBeyond : own[piece[0]!]! < Infinity ? leastOther : Infinity
+    if (piece.length > least * square) for (const at of piece) others[at] = 1
+  }
+  for (let at = 0; at < others.length; at++)
+    if (hair[at] && !roots[at] && heads.some((one) => isOnTop(at, one))) others[at] = 1
+  const theirs = wayFrom(others, grid)
+  if (own.reduce((sum, way, at) => sum + (theirs[at]! < way ? 1 : 0), 0) < leastOther * square) return share
+  const foreign = blurred(
+    own.map((way, at) => (theirs[at]! < way ? 1 : 0)),
+    width,
+    height,
+    0.7,
   )
-  return sumOf(crown) > 0.03 * face.size ** 2 ? statisticsOf(light, crown).mean + 0.02 : null
+  const away = stretchedValues(foreign, width, height, picture.width, picture.height)
+  return share.map((value, at) => value * smoothStep(away[at]!, 0.6, 0.4))
 }
+
+/** All hair that hangs below the roots. */
+function fallenFrom(roots: Uint8Array, { width, height, hair, colours }: Grid): Uint8Array {
+  const fallen = roots.slice()
+  // Where the picture cuts off the top of the head, its hair falls from there.
+  fallen.set(piecesOn(hair.subarray(0, width), roots.subarray(0, width), width, 1))
+  for (let y = 1; y < height; y++)
+    for (let x = 0; x < width; x++) {
+      const at = y * width + x
+      if (!hair[at] || fallen[at]) continue
+      for (let from = Math.max(0, x - aside); from <= Math.min(width - 1, x + aside); from++)
+        if (fallen[at - width - x + from] && changeIn(colours, at, at - width - x + from) < clear) fallen[at] = 1
+    }
+  return fallen
+}
+
+/** How far it is to each place through the hair, along its locks. */
+function wayFrom(start: Uint8Array, { width, height, hair, colours }: Grid): Values {
+  const way = Float32Array.from(start, (value) => (value ? 0 : Infinity))
+  const change = (one: number, other: number) => changeIn(colours, one, other)
+  const pass = (at: number, from: number, price: number, weight = steps.change) => {
+    const before = way[from]! + price
+    if (before < way[at]!) way[at] = Math.min(way[at]!, before + weight * change(at, from))
+  }
+  // Along a lock its colour may change.
+  const [straight, slanting] = [0.1 * steps.change, 0.4 * steps.change]
+  for (let round = 0; round < rounds; round++) {
+    for (let y = 0; y < height; y++) {
+      const row = y * width
+      for (let at = row; y && at < row + width; at++) {
+        if (!hair[at]) continue
+        pass(at, at - width, steps.down, straight)
+        if (at > row) pass(at, at - width - 1, steps.aslant, slanting)
+        if (at < row + width - 1) pass(at, at - width + 1, steps.aslant, slanting)
+      }
+      for (let at = row + 1; at < row + width; at++) if (hair[at]) pass(at, at - 1, steps.aside)
+      for (let at = row + width - 2; at >= row; at--) if (hair[at]) pass(at, at + 1, steps.aside)
+    }
+    for (let at = way.length - width - 1; at >= 0; at--) if (hair[at]) pass(at, at + width, steps.up)
+  }
+  return way
+}
+
+/** A jump in colour of so much is the line between two heads. */
+const clear = 0.5
+
+const changeIn = (colours: Values[], one: number, other: number): number =>
+  colours.reduce((sum, plane) => sum + Math.abs(plane[one]! - plane[other]!) / (plane[one]! + plane[other]! + 0.1), 0)

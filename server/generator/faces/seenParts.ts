@@ -1,5 +1,6 @@
 import { isFeltHat } from '@server/generator/faces/feltHat'
 import { oval, pointsAt } from '@server/generator/faces/landmarks'
+import { ownHair } from '@server/generator/faces/neighbours'
 import {
   type FaceParts,
   type FaceStudy,
@@ -130,20 +131,22 @@ export function partsFrom(study: Study, face: FaceStudy, look: PartsLook): SeenP
 
 /** The same with each loose end of the hair, which takes most of the time: for whoever changes the hair. */
 export async function withLooseHair(
-  { picture }: Study,
+  study: Study,
   face: FaceStudy,
   look: PartsLook,
   parts: SeenParts,
 ): Promise<LooseParts> {
+  const { picture } = study
   const { area, own } = look
   const part = cropped(picture, area.x, area.y, area.width, area.height)
   // What is left of a haze around the hair would show as a rim in its new colour.
   const loose = (await softened(part, look.hair, face.size * 0.085)).map((value) => smoothStep(value, 0.08, 0.97))
   // A hat can be as dark as the hair under it: there the plain edge holds.
   const worn = blurred(parts.things, picture.width, picture.height, face.size * 0.06)
-  const allHair = laidOut(loose, area, own, picture).map((value, at) =>
+  const hair = laidOut(loose, area, own, picture).map((value, at) =>
     mix(value, Math.min(value, parts.hair[at]!), smoothStep(worn[at]!, 0.15, 0.4)),
   )
+  const allHair = ownHair(study, face, hair, parts.facial)
   return { ...parts, ...besideHair(picture, face, look, parts, allHair), allHair }
 }
 

@@ -1,7 +1,7 @@
 import type { FaceStudy } from '@server/generator/faces/study'
-import { fallOf, type Head } from '@server/generator/hair/head'
-import { hiddenByHair, withCollar, withLostLocks } from '@server/generator/hair/hidden'
-import { strangeOnBody } from '@server/generator/hair/likeness'
+import type { Head } from '@server/generator/hair/head'
+import { hiddenByHair, withCollar } from '@server/generator/hair/hidden'
+import { withoutStrange } from '@server/generator/hair/likeness'
 import { type Body, bodyBehind, middleOf } from '@server/generator/hair/shoulders'
 import { evened, sketched } from '@server/generator/hair/sketch'
 import { connected } from '@server/generator/people/connected'
@@ -18,8 +18,6 @@ export interface BehindHair {
   hole: Values
   /** The hair with the thin locks that lie apart. */
   hair: Values
-  /** How much of the body looks like nothing that is seen of it, in squares of the face's size. */
-  strange: number
 }
 
 interface Hidden extends Body {
@@ -35,57 +33,55 @@ function hiddenOn(head: Head, person: Values): Hidden {
   const found = known.get(head.face)
   if (found) return found
   const dressed = withCollar(head, person)
-  const whole = { ...dressed, parts: { ...dressed.parts, hair: withLostLocks(dressed, person) } }
+  const whole = dressed
   const hanging = hiddenByHair(whole)
   const { body, outline } = bodyBehind(whole, hanging)
   // Tables and what stands on them end a body: beside hair that falls on them there is nothing to think up.
-  const isThing = (at: number) => body[at]! > 0.5 && person[at]! < 0.1 && head.parts.hair[at]! < 0.05
+  const isThing = (at: number) => body[at]! > 0.5 && person[at]! < 0.4 && head.parts.hair[at]! < 0.05
   const hole = hanging.map((value, at) => (value && !isThing(at) ? value : 0))
   const hidden = { head: whole, hole, body: body.map((value, at) => (isThing(at) ? 0 : value)), outline }
   known.set(head.face, hidden)
   return hidden
 }
 
-/** So little of shoulders and chest can be thought up beside any clothes, in squares of the face's size. */
-const narrow = 0.35
-/** Where hair hides more, skin or several kinds of cloth around it leave open where each of them ends. */
-const mixed = { skin: 0.4, cloth: 0.2 }
-/** Arms are bare below most sleeves; what counts for shoulders is seen so near to their line, in shares of the face's size. */
-const onShoulders = 0.3
-/** Arms begin so far beside the neck, and of both shoulders together this share has to be seen. */
-const [armsFrom, leastSeen] = [1.2, 0.04]
-/** So much of the clothes on them has to be seen. */
-const leastDressed = 0.004
+/** Shoulders are looked at down to so far below their line, and beside the neck up to the arms, in shares of the face's size. */
+const shoulder = { from: 0.42, to: 1.2, below: 0.3 }
+/** So much of both has to be seen. */
+const leastSeen = 0.03
+/** Where hair hides more than this, in squares of the face's size, and so much around it is bare, nobody can tell where clothes end. */
+const [mostHidden, mostBare] = [1, 0.5]
+/** Clothes that differ so much in their light around the hair are several. */
+const several = 0.3
 /** An arm of this size that would be cut off from its shoulder, in squares of the face's size. */
 const severed = 0.3
 
-/** Whether clothes can go on behind the hair: little of them, or all of one kind around it, and no arm apart from them. */
-export function isPlainlyDressed(head: Head, person: Values): boolean {
+/** Whether enough is seen of shoulders and clothes to go on behind the hair. */
+export function showsClothes(head: Head, person: Values): boolean {
   const { head: whole, hole, body, outline } = hiddenOn(head, person)
   const { picture, light, face, parts, across, down, chin } = whole
   const { width, height } = picture
   const { size } = face
   const middle = middleOf(face)
-  const isBeside = (at: number) => Math.abs((at % width) - middle) > 0.42 * size
-  const isHigh = (at: number) => Math.floor(at / width) < outline[at % width]! + onShoulders * size
-  const isShoulder = (at: number) => isHigh(at) && Math.abs((at % width) - middle) < armsFrom * size
-  const hidden = hole.map((value, at) => (value && body[at]! > 0.5 && isBeside(at) ? 1 : 0))
-  const shoulders = body.map((value, at) => (value > 0.5 && isBeside(at) && isShoulder(at) ? 1 : 0))
-  const [all, covered] = [shoulders, product(shoulders, hidden)].map(sumOf) as [number, number]
-  if (all - covered < leastSeen * all) return false
-  if (sumOf(hidden) > narrow * size ** 2) {
-    const near = blurred(hidden, width, height, size * 0.05)
-    const around = near.map((value, at) =>
-      value > 0.03 && !hole[at] && body[at]! > 0.5 && isBeside(at) && isHigh(at) ? 1 : 0,
-    )
-    const [skin, cloth] = [parts.allSkin, parts.clothes].map((stuff) => product(around, stuff)) as [Values, Values]
-    const [bare, dressed] = [skin, cloth].map(sumOf) as [number, number]
-    // Above a chest that is bare shoulders are, too, but for a strap.
-    const chest = fallOf(head).below(chin + 0.5, 0.75)
-    const isClear = dressed > leastDressed * size ** 2 && bare < mixed.skin * (bare + dressed)
-    if (!isClear && chest.skin < chest.cloth) return false
-    if (statisticsOf(blurred(light, width, height, size * 0.02), cloth).spread > mixed.cloth) return false
+  const outOf = (at: number) => Math.abs((at % width) - middle) / size
+  const isHigh = (at: number) => Math.floor(at / width) < outline[at % width]! + shoulder.below * size
+  const isHidden = (at: number) => hole[at]! > 0 && body[at]! > 0.5 && outOf(at) > shoulder.from
+  let [all, shown] = [0, 0]
+  for (let at = 0; at < body.length; at++) {
+    if (body[at]! < 0.5 || !isHigh(at) || outOf(at) < shoulder.from || outOf(at) > shoulder.to) continue
+    all++
+    if (!hole[at]) shown++
   }
+  if (shown < leastSeen * all) return false
+  const hidden = hole.map((_, at) => (isHidden(at) ? 1 : 0))
+  const near = blurred(hidden, width, height, size * 0.05)
+  const around = near.map((value, at) =>
+    value > 0.03 && !hole[at] && body[at]! > 0.5 && outOf(at) > shoulder.from && isHigh(at) ? 1 : 0,
+  )
+  const cloth = product(around, parts.clothes)
+  const [bare, dressed] = [sumOf(product(around, parts.allSkin)), sumOf(cloth)]
+  const share = bare / (bare + dressed + 1)
+  if (share > mostBare && sumOf(hidden) > mostHidden * size ** 2) return false
+  if (statisticsOf(blurred(light, width, height, size * 0.02), cloth).spread > several) return false
   const whoever = body.map((value, at) => (value > 0.5 || (!hole[at] && parts.face[at]! > 0.5) ? 1 : 0))
   const neck = { x: middle, y: Math.min(height - 2, face.chin.y + size * 0.35) }
   const joined = connected(whoever, width, height, neck)
@@ -118,45 +114,30 @@ export async function behindHair(seen: Head, person: Values): Promise<BehindHair
     0.015,
   )
   const onPlace = wider(part((at) => !isBody(at)))
-  const place = await placeBehind(head, onPlace, somebody)
+  const place = await filledIn(picture, onPlace, { avoid: somebody.map((value) => (value > 0.1 ? 1 : 0)) })
 
   const onBody = wider(part(isBody))
   const sketch = sketched(head, place, { hole, onBody, outline })
-  // What is left of the hair would go on below it.
-  const bald = combine(parts.hair, hole, (value, open) => (open ? 0 : value))
-  const worn = await bodyFilledIn(
+  // What is left of the hair, and the place beside, would go on in it.
+  const others = parts.hair.map((value, at) => (hole[at] ? 0 : isBody(at) || parts.face[at]! > 0.5 ? value : 1))
+  const made = await bodyFilledIn(
     sketch.picture,
     combine(onBody, sketch.drawn, (value, drawn) => (drawn ? 0 : value)),
-    bald,
+    others,
   )
-  const even = evened(head, worn, hole, sketch)
+  const shown = body.map((value, at) => (value > 0.5 && !hole[at] ? 1 : 0))
+  const worn = withoutStrange({ picture: made, size, hole: onBody, seen: shown, usual: sketch.worn })
   const line = blurred(body, width, height, Math.max(0.7, size * 0.005))
   const thought = blended(
     place,
-    even,
+    evened(head, worn, hole, sketch),
     line.map((value, at) => (hole[at] ? smoothStep(value, 0.2, 0.8) : 0)),
   )
-  const shown = body.map((value, at) => (value > 0.5 && !hole[at] ? 1 : 0))
-  const guessed = combine(hole, sketch.drawn, (value, drawn) => (drawn ? 0 : value))
   // Around the hair the photo itself goes over into it.
   const inner = soft(hole, 0.015)
   return {
     picture: thought,
     hair: parts.hair,
     hole: hole.map((value, at) => value * smoothStep(inner[at]!, 0.5, 0.9)),
-    strange: strangeOnBody({ picture: thought, face, hole: guessed, body, outline, seen: shown }),
   }
-}
-
-/** Each side of somebody is like what lies beside it. */
-async function placeBehind({ picture, face }: Head, open: Values, somebody: Values): Promise<Picture> {
-  const middle = middleOf(face)
-  let place = picture
-  for (const side of [-1, 1]) {
-    const isHere = (at: number) => ((at % picture.width) - middle) * side > 0
-    const here = open.map((value, at) => (isHere(at) ? value : 0))
-    const avoid = somebody.map((value, at) => (value > 0.1 || !isHere(at) ? 1 : 0))
-    place = await filledIn(place, here, { avoid })
-  }
-  return place
 }

@@ -13,7 +13,6 @@ import {
   straightness,
 } from '@server/generator/hair/head'
 import { type Restyling, restyled } from '@server/generator/hair/restyled'
-import { showsShoulders } from '@server/generator/hair/shoulders'
 import { blended } from '@server/generator/pixels/blend'
 import { copyOf, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, product } from '@server/generator/pixels/values'
@@ -59,9 +58,6 @@ const leastCombed = 0.76
 
 /** Hair less straight than this has waves of its own. */
 const leastWavy = 0.7
-
-/** Of shoulders that hair hides more of, nothing is left to go on from. */
-const mostHidden = 0.6
 
 /**
  * Where hair hides much of a chest that is bare otherwise, clothes lie under it: without them people would be undressed.
@@ -114,9 +110,7 @@ export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): 
     // Between the new ends and the end of the photo a whole neckline would be made up from a strip of it.
     const strip = bottom - line
     if (strip > 0.12 && strip < 0.25) return 'shoulders'
-    const body = fall.below(head.chin, 1.3)
-    const isHidden = body.hair > mostHidden * (body.hair + body.skin + body.cloth)
-    return isHidden || !isDressed(head, fall) || !showsShoulders(head) ? 'shoulders' : null
+    return isDressed(head, fall) ? null : 'shoulders'
   }
   return longest < head.chin - 0.2 ? 'short' : null
 }
@@ -240,6 +234,9 @@ function besideFace({ picture: { width, height }, face: { size }, parts }: Head,
 /** Ears and face keep their place: hair moves only outside of them. */
 const beside = (down: number) => mix(0.6, 0.42, smoothStep(down, 0.2, 0.5))
 
+/** So much farther the hair of a head reaches that is turned to the side, in shares of the face's size. */
+const behindEar = 0.8
+
 /** One warp for all: for each place, where in the photo its hair comes from. */
 function warpOf(head: Head, cut: Haircut, fall: Fall, line: number): Warp {
   const {
@@ -250,6 +247,7 @@ function warpOf(head: Head, cut: Haircut, fall: Fall, line: number): Warp {
   const drops = fall.ends.map((end, side) =>
     cut.longer && fall.cutOff[side]! <= leastCutOff ? clamp(end - line, -0.6, 0) : 0,
   )
+  const turn = turnOf(face)
   // An ear parts the hair beside the face: its gap must not be drawn down.
   const startAt = (across: number) => mix(0.22, -0.25, smoothStep(Math.abs(across), 0.58, 0.72))
   return warpFrom(width, height, 2, (x, y) => {
@@ -262,15 +260,24 @@ function warpOf(head: Head, cut: Haircut, fall: Fall, line: number): Warp {
     const source = drop ? down + drop * clamp((down - start) / (line - start), 0, 1.3) ** 1.5 : down
     const inner = beside(down)
     const away = Math.max(0, Math.abs(across) - inner)
-    const kept = away && keptOf(cut, fall.reach(across, source), inner, down, line)
+    // Of a turned head one sees more behind the averted ear.
+    const back = Math.max(0, -side * turn) * behindEar
+    const kept = away && keptOf(cut, fall.reach(across, source), inner, down, line, back)
     return head.at(kept ? across + side * (away / kept - away) : across, source)
   })
 }
 
 /** How much of its way out a strand keeps, so that all hair gets the outline of the cut. */
-function keptOf({ body, ends }: Haircut, reach: number, inner: number, down: number, line: number): number {
+function keptOf(
+  { body, ends }: Haircut,
+  reach: number,
+  inner: number,
+  down: number,
+  line: number,
+  back: number,
+): number {
   if (!body || !ends) return 1
-  const wanted = mix(body, ends, smoothStep(down, line - 0.45, line) ** 1.3)
+  const wanted = back + mix(body, ends, smoothStep(down, line - 0.45, line) ** 1.3)
   return mix(
     1,
     clamp((wanted - inner) / Math.max(0.1, reach - inner), 0.45, 1),

@@ -69,8 +69,9 @@ test('hair that hangs behind somebody who turns away is not cut: her back would 
   expect(await reasonAgainst(await photo('sample1.jpg'), 'classic-bob')).not.toBeNull()
 })
 
-test('short hair gets fuller, but neither a bob nor longer', async () => {
-  const picture = await photo('sample3.jpg')
+test('short hair gets fuller, but neither a bob nor longer; tied hair neither', async () => {
+  expect(await reasonAgainst(await photo('sample3.jpg'), 'classic-bob')).toBe('tied')
+  const picture = await within(await openPicture('tools/content/people/nora/selfie.jpg'), 700)
   expect(await reasonAgainst(picture, 'blowout')).toBeNull()
   expect(await reasonAgainst(picture, 'longer')).not.toBeNull()
   await expect(withHaircutIn(picture, 'classic-bob')).rejects.toMatchObject({ status: 422 })

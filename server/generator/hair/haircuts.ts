@@ -1,6 +1,6 @@
 import { closeUp, type KnownPerson } from '@server/generator/faces/knownPerson'
 import type { SeenParts } from '@server/generator/faces/seenParts'
-import { isPlainlyDressed } from '@server/generator/hair/behind'
+import { showsClothes } from '@server/generator/hair/behind'
 import { type Haircut, haircuts, type Refusal, refusalOf, withHaircut } from '@server/generator/hair/haircut'
 import { fallOf, type Head, headOf } from '@server/generator/hair/head'
 import { peopleOf } from '@server/generator/models/people'
@@ -20,9 +20,7 @@ export async function withHaircutIn(photo: Picture, cut: HaircutName, point?: Po
   const { picture } = await closeUp(photo, point, 'figure', async (person) => {
     const reason = await whyNot(person, cut)
     if (reason) throw noHaircut(reason)
-    const picture = await cutHair(person, cut)
-    if (!picture) throw noHaircut('shoulders')
-    return { picture }
+    return { picture: await cutHair(person, cut) }
   })
   return picture
 }
@@ -40,7 +38,7 @@ export async function whyNot(person: KnownPerson, cut: HaircutName): Promise<Ref
   const reason = refusalOf(head, change)
   if (reason || !isShorter(change)) return reason
   if (await holdsHair(head, change.below!)) return 'held'
-  return isPlainlyDressed(head, study.person) ? null : 'shoulders'
+  return showsClothes(head, study.person) ? null : 'shoulders'
 }
 
 /** In squares of the face's size. */
@@ -54,9 +52,6 @@ export const isUnderHat = async (person: KnownPerson): Promise<boolean> =>
   (await person.headWear()).hat !== null && (await hangingHair(person)) < leastUnderHat
 
 const isShorter = ({ below, longer }: Haircut) => below !== undefined && !longer
-
-/** So much of the body behind the hair may look like nothing that is seen of it, in squares of the face's size. */
-const mostStrange = 0.45
 
 const hands = new WeakMap<Head, Promise<Hand[]>>()
 
@@ -79,14 +74,13 @@ async function holdsHair(head: Head, below: number): Promise<boolean> {
   )
 }
 
-/** `null` when nobody would believe the shoulders that it uncovers. `picture` can have got other colours since the study. */
+/** `picture` can have got other colours since the study. */
 export const cutHair = async (
   person: KnownPerson,
   cut: HaircutName,
   picture = person.study.picture,
-): Promise<Picture | null> => {
+): Promise<Picture> => {
   const head = await headIn(person, picture)
-  if (isShorter(haircuts[cut]) && (await person.behindHair()).strange > mostStrange) return null
   const result = await withHaircut(head, haircuts[cut], () => person.behindHair())
   return (await person.headWear()).eyeWear ? blended(result, picture, glassesOn(head, await person.parts())) : result
 }

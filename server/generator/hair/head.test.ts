@@ -1,6 +1,6 @@
 import { withoutCrumbs } from '@server/generator/hair/ends'
 import { type Head, leastStraight, straightness } from '@server/generator/hair/head'
-import { hiddenByHair, withCollar, withLostLocks } from '@server/generator/hair/hidden'
+import { hiddenByHair, withCollar } from '@server/generator/hair/hidden'
 import type { Values } from '@server/generator/pixels/picture'
 import { expect, test } from 'vitest'
 
@@ -50,18 +50,13 @@ test('a dark collar that passes for skin is cloth, the shade on a bare neck is n
   expect(clothAt(170)).toEqual([0, 1])
 })
 
-test("a dark lock on plain cloth is hair, dark stripes are the cloth's own", () => {
-  const hair = plane((x, y) => (x < 40 && y < 120 ? 1 : 0))
-  const clothes = plane((x, y) => (!hair[y * side + x] && y > 60 ? 1 : 0))
-  const hairAt = (isDark: (x: number) => boolean) => {
-    const light = plane((x, y) => (hair[y * side + x] || isDark(x) ? 0.1 : 0.9))
-    return withLostLocks(
-      headWith(light, { hair, allHair: hair, clothes }),
-      plane(() => 1),
-    )[90 * side + 52]
-  }
-  expect(hairAt((x) => x > 48 && x < 56)).toBe(1)
-  expect(hairAt((x) => x % 16 < 8)).toBe(0)
+test('what is seen between two locks goes with them, what lies beside them stays', () => {
+  const isHair = (x: number, y: number) => y < 160 && ((x > 20 && x < 30) || (x > 38 && x < 48))
+  const isBridge = (x: number, y: number) => x > 20 && x < 48 && (y < 96 || (y > 130 && y < 140))
+  const hair = plane((x, y) => (isHair(x, y) || isBridge(x, y) ? 1 : 0))
+  const light = plane((x, y) => (hair[y * side + x] ? 0.1 : 0.9))
+  const hole = hiddenByHair(headWith(light, { hair, allHair: hair }))
+  expect([hole[115 * side + 34], hole[115 * side + 80]]).toEqual([1, 0])
 })
 
 test('single hairs on a shirt go with the hair above them, its own stripes stay', () => {

@@ -13,6 +13,7 @@ import {
 import { blurred, combine, product } from '@server/generator/pixels/values'
 import { type Point, type Warp, warped } from '@server/generator/pixels/warp'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
+import { piecesOn } from '@/engine/vision/trained/pieces'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** One person in a close-up, with what all haircuts measure by. Lengths are shares of the face's size. */
@@ -60,7 +61,7 @@ export function headOf(
     eyes: heightOf(place.leftEyeOuter, place.rightEyeOuter),
     sides: [-way(face.at(place.leftSide), right), way(face.at(place.rightSide), right)],
   }
-  return { ...head, parts: { ...parts, hair: ownHair(head) } }
+  return { ...head, parts: { ...parts, hair: withLocks(head) } }
 }
 
 /** Where ears are: beside the face, whichever way the head looks. */
@@ -69,24 +70,13 @@ export function isBesideFace({ across, down, sides }: Pick<Head, 'across' | 'dow
   return down[at]! > -0.35 && down[at]! < 0.32 && away < 0.85 && away > Math.max(0.42, sides[across[at]! < 0 ? 0 : 1])
 }
 
-/** Only what hangs together with this head, up to the last thin lock: a neighbour's hair stays as it is. */
-function ownHair({ picture: { width, height }, face, parts, across, down }: Head): Values {
+/** What hangs together with this head, up to the last thin lock. */
+function withLocks({ picture: { width, height }, face, parts, across, down }: Head): Values {
   const beside = blurred(parts.hair, width, height, face.size * 0.15)
   const hair = parts.allHair.map((value, at) => Math.max(parts.hair[at]!, value * smoothStep(beside[at]!, 0.005, 0.03)))
-  const near = blurred(hair, width, height, face.size * 0.03)
-  const own = new Uint8Array(hair.length)
-  const open: number[] = []
-  const take = (at: number) => {
-    if (own[at] || !(near[at]! > 0.08) || Math.abs(across[at]!) > 3) return
-    own[at] = 1
-    open.push(at)
-  }
-  for (let at = 0; at < hair.length; at++)
-    if (Math.abs(across[at]!) < 0.7 && down[at]! > -1.2 && down[at]! < 0.2) take(at)
-  while (open.length) {
-    const at = open.pop()!
-    for (const next of [at - 1, at + 1, at - width, at + width]) take(next)
-  }
+  const near = Uint8Array.from(blurred(hair, width, height, face.size * 0.03), (value) => (value > 0.08 ? 1 : 0))
+  const crown = near.map((_, at) => (Math.abs(across[at]!) < 0.7 && down[at]! > -1.2 && down[at]! < 0.2 ? 1 : 0))
+  const own = piecesOn(near, crown, width, height)
   return hair.map((value, at) => (own[at] ? value : 0))
 }
 

@@ -1,72 +1,71 @@
-import type { FaceStudy } from '@server/generator/faces/study'
-import { type Body, middleOf } from '@server/generator/hair/shoulders'
-import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, product } from '@server/generator/pixels/values'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
-/** In shares of the face's size: how finely both are compared, and how far apart like places may lie. */
-const [step, reach] = [0.04, 0.16]
-
+/** In shares of the face's size: how finely both are compared, and how far around the hole skin and clothes are looked at. */
+const [step, reach] = [0.04, 0.15]
 /** From here on two colours are no longer the same cloth in another light. */
 const unlike = 0.14
 
-interface Thought extends Body {
+interface Thought {
   picture: Picture
-  face: FaceStudy
+  size: number
+  /** 1 where it was thought up. */
   hole: Values
-  /** Skin and clothes that the photo shows. */
+  /** Skin and clothes that the photo shows, and their colours as they go on behind the hair. */
   seen: Values
+  usual: Values[]
 }
-
-/** Lifted, so that the darkest cloth has no colour of its own. */
-const colourAt = (planes: Values[], at: number) => planes.map((plane) => plane[at]! + 0.1)
 
 /** How unlike two colours are; light and shade on the same cloth count for little. */
-function apart(one: number[], other: number[]): number {
-  const [a, b] = [one, other].map((colour) => colour.reduce((sum, value) => sum + value, 0) / 3) as [number, number]
-  return Math.hypot(Math.log(a / b) * 0.12, ...one.map((value, channel) => value / a - other[channel]! / b))
+function apart(one: Colour, other: Colour): number {
+  // Lifted, so that the darkest cloth has no colour of its own.
+  const [a, b] = [one, other].map(([red, green, blue]) => (red + green + blue) / 3 + 0.1) as [number, number]
+  return Math.hypot(
+    Math.log(a / b) * 0.12,
+    ...one.map((value, channel) => (value + 0.1) / a - (other[channel]! + 0.1) / b),
+  )
 }
 
-/**
- * How much of a thought-up body looks like nothing that is seen of it at the same height, on this side or on the other, in
- * squares of the face's size: another cloth, a bare patch, or the place shining through.
- */
-export function strangeOnBody({ picture, face, hole, body, outline, seen }: Thought): number {
+/** A thought-up body without what looks like nothing that is seen around it: another cloth, or a thing that never was there. */
+export function withoutStrange({ picture, size, hole, seen, usual }: Thought): Picture {
   const { width, height } = picture
-  const { size } = face
-  const middle = Math.round(middleOf(face))
+  const soft = (values: Values, spread: number) => blurred(values, width, height, size * spread)
   const coloursOf = (stuff: Values) => {
-    const share = blurred(stuff, width, height, size * 0.02)
-    return planesOf(picture).map((plane) =>
-      combine(blurred(product(plane, stuff), width, height, size * 0.02), share, (sum, all) => sum / (all + 1e-4)),
+    const share = soft(stuff, 0.02)
+    const planes = planesOf(picture).map((plane) =>
+      combine(soft(product(plane, stuff), 0.02), share, (sum, all) => sum / (all + 1e-4)),
     )
+    return (at: number) => planes.map((plane) => plane[at]!) as unknown as Colour
   }
-  const thought = hole.map((value, at) => (value && body[at]! > 0.5 ? 1 : 0))
-  const [invented, known] = [coloursOf(thought), coloursOf(seen)]
-  const [every, far] = [Math.max(1, Math.round(size * step)), Math.round(size * reach)]
-  let strange = 0
-  for (let y = 0; y < height; y += every) {
-    for (let x = 0; x < width; x += every) {
-      const at = y * width + x
-      if (!thought[at]) continue
-      const colour = colourAt(invented, at)
-      let least = Number.POSITIVE_INFINITY
-      const across = 2 * middle - x
-      const level = across >= 0 && across < width ? y - outline[x]! + outline[across]! : y
-      for (const [column, row] of [
-        [across, Math.round(level)],
-        [x, y],
-      ] as const) {
-        for (let v = row - far; v <= row + far; v += every) {
-          for (let u = column - far; u <= column + far; u += every) {
-            if (u < 0 || v < 0 || u >= width || v >= height || !(seen[v * width + u]! > 0.5)) continue
-            least = Math.min(least, apart(colour, colourAt(known, v * width + u)))
-          }
-        }
-        // The other side tells more than what lies beside: that can be another cloth.
-        if (least < Number.POSITIVE_INFINITY) break
-      }
-      if (least > unlike && least < Number.POSITIVE_INFINITY) strange += every ** 2
-    }
+  const near = soft(hole, reach)
+  const [thought, known] = [coloursOf(hole), coloursOf(seen)]
+  const every = Math.max(1, Math.round(size * step))
+  const places: number[] = []
+  for (let y = 0; y < height; y += every) for (let x = 0; x < width; x += every) places.push(y * width + x)
+  const around: Colour[] = []
+  for (const at of places) {
+    if (!seen[at] || near[at]! < 0.01) continue
+    const colour = known(at)
+    if (around.every((other) => apart(colour, other) > unlike / 4)) around.push(colour)
   }
-  return strange / size ** 2
+  if (!around.length) return picture
+  const strange = new Float32Array(width * height)
+  for (const at of places) {
+    if (!hole[at]) continue
+    const colour = thought(at)
+    if (around.some((other) => apart(colour, other) < unlike)) continue
+    const [x, y] = [at % width, Math.floor(at / width)]
+    for (let row = y; row < Math.min(height, y + every); row++)
+      strange.fill(1, row * width + x, row * width + Math.min(width, x + every))
+  }
+  const share = soft(strange, step).map((value) => smoothStep(value, 0.05, 0.4))
+  const [red, green, blue] = planesOf(picture).map((plane, channel) => {
+    const even = soft(plane, 0.03)
+    // Its folds may stay.
+    return plane.map((value, at) =>
+      share[at] ? mix(value, clamp(usual[channel]![at]! + 0.5 * (value - even[at]!)), share[at]!) : value,
+    )
+  }) as [Values, Values, Values]
+  return { ...picture, red, green, blue }
 }

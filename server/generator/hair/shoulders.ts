@@ -101,10 +101,6 @@ function shoulderFrom(own: Place[], other: Place[], size: number): Place[] {
   return isShown(mine!) || !isShown(theirs!) ? (own.length ? own : other) : [...own, ...theirs!]
 }
 
-/** Whether a shoulder shows how high it is: the other one is like it, but two that hair hides wholly would be made up. */
-export const showsShoulders = (head: Head): boolean =>
-  shouldersSeen(head).some((side) => side.filter(({ below }) => below < arm.below).length > leastShown * head.face.size)
-
 /**
  * How far below the chin a neck ends whose foot hair hides: where the neckline, which rises to both sides, reaches it, and
  * high enough for a shoulder that falls from there to where it is seen. Above a chin that is lowered or leans, that can be.
@@ -123,7 +119,7 @@ function neckIn(edge: Place[], tops: Place[]): number {
 const leastBow = 0.17
 
 /** Where clothes begin below the neck, from the middle outwards on both sides. */
-function necklineSeen({ picture: { width, height }, face, parts }: Head, hole: Values): Place[] {
+export function necklineSeen({ picture: { width, height }, face, parts }: Head, hole: Values): Place[] {
   const { size, chin } = face
   const middle = middleOf(face)
   const thick = Math.round(size * 0.03)

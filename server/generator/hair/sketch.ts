@@ -1,12 +1,9 @@
 import { type Head, isBesideFace } from '@server/generator/hair/head'
-import { middleOf } from '@server/generator/hair/shoulders'
+import { middleOf, necklineSeen } from '@server/generator/hair/shoulders'
 import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { spanned } from '@server/generator/pixels/spanned'
 import { blurred, combine, merged, product, statisticsOf } from '@server/generator/pixels/values'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
-
-/** How thick the lines are, and where a shoulder's begins beside the middle of the neck, in shares of the face's size. */
-const [thick, fromNeck] = [0.035, 0.34]
+import { clamp, mix, sumOf } from '@/platform/numbers'
 
 interface Hidden {
   /** What hair hides, and the part of it that belongs to the body. */
@@ -20,206 +17,172 @@ export interface Sketch {
   picture: Picture
   /** 1 for what is drawn and need not be thought up. */
   drawn: Values
-  /** How clothes look in the large, also where hair hides them. */
+  /** The colours of skin and clothes, also where hair hides them, and those of the clothes alone. */
+  worn: Values[]
   dress: Values[]
   /** Where there can be nothing but clothes, by all that is seen around. */
   isCloth: Values
 }
 
-/**
- * What is sure about a body behind the hair: the skin of its neck down to the neckline, and the lines of neckline and
- * shoulders in the colour of the clothes, or of the skin where shoulders are bare. The rest can be thought up between them,
- * but nobody would guess where a body ends.
- */
-export function sketched(head: Head, place: Picture, hidden: Hidden): Sketch {
-  const { picture, face, parts } = head
-  const { hole, onBody, outline } = hidden
-  const { width, height } = picture
-  const { size } = face
-  const middle = middleOf(face)
-  const cloth = combine(parts.clothes, hole, (value, open) => (open ? 0 : smoothStep(value, 0.8, 1)))
-  const skin = bareBody(head, hole)
-  const { isDressed, isHidden } = dressedIn(head, hidden, { cloth, skin })
-  const neckline = necklineOf(head, hidden, cloth)
-  const isNeck = (x: number) => neckline[x]! > 0 || Math.abs(x - middle) <= fromNeck * size
-  const lines = onBody.map((value, at) => {
-    const [x, y] = [at % width, Math.floor(at / width)]
-    const top = isNeck(x) ? neckline[x] || height : outline[x]!
-    return value && y > top - 1 && y < top + thick * size ? 1 : 0
-  })
-  const bare = onBody.map((value, at) => {
-    const [x, y] = [at % width, Math.floor(at / width)]
-    return value && neckline[x] ? clamp(neckline[x]! - y + 0.5) : 0
-  })
-  const soft = (values: Values) => blurred(values, width, height, size * 0.03)
-  const [dress, flesh] = [cloth, skin].map((seen) => {
-    const share = soft(seen)
-    const even = planesOf(picture).map((plane) =>
-      combine(soft(product(plane, seen)), share, (sum, near) => sum / (near + 1e-5)),
-    )
-    return spanned(even, seen, width, height)
-  }) as [Values[], Values[]]
-  /** A shoulder that hair hides wears what the other one does. */
-  const likeAt = (at: number) => {
-    const [x, y] = [at % width, Math.floor(at / width)]
-    const across = 2 * Math.round(middle) - x
-    if (!isHidden(x) || across < 0 || across >= width) return at
-    return clamp(Math.round(y - outline[x]! + outline[across]!), 0, height - 1) * width + across
-  }
-  const relief = reliefOf(picture, skin, size)
-  const [red, green, blue] = planesOf(place).map((plane, channel) =>
-    plane.map((value, at) => {
-      const line = lines[at] ? (isDressed[at % width] ? dress : flesh)[channel]![likeAt(at)]! : value
-      if (!bare[at]) return line
-      const across = 2 * Math.round(middle) - (at % width)
-      const other = across < 0 || across >= width ? 0 : relief[channel]![at - (at % width) + across]!
-      return mix(line, clamp(flesh[channel]![at]! + other), bare[at]!)
-    }),
-  ) as [Values, Values, Values]
-  const drawn = merged(lines, bare)
-  const worn = lines.map((line, at) => (line && !bare[at] && isDressed[at % width] ? 1 : cloth[at]!))
-  const [share] = spanned([worn], merged(worn, skin, drawn), width, height)
-  const isCloth = onBody.map((value, at) => (value && !drawn[at] && share![at]! > 0.85 ? 1 : 0))
-  return { picture: { ...place, red, green, blue }, drawn, dress, isCloth }
+/** How thick the outline is drawn, and how far a neck reaches to both sides and down, in shares of the face's size. */
+const thick = 0.035
+const neck = { out: 0.36, below: 0.15 }
+
+/** No neckline is wider than this on both sides, and what counts for shoulders lies so near below their line. */
+const [beyondNeck, deep] = [0.45, 0.3]
+/** Shoulders are dressed if less than this share of what is seen on them is bare. */
+const mostBare = 0.1
+/** Seams, pockets and collars change the light on clothes by more than this share of it: they go on in their own way. */
+const mostSeams = 0.2
+/** Where no neckline is seen, so much of skin and clothes around has to be cloth. */
+const mostlyCloth = 0.7
+
+/** One body in front of the camera, and what is seen of it. */
+interface Shown {
+  middle: number
+  size: number
+  outline: Values
+  isBare: (at: number) => boolean
+  isDressed: (at: number) => boolean
 }
 
-/** Collarbones, pores and the shade of a neck, as far as skin is seen: the hidden side has them, too. */
-function reliefOf(picture: Picture, skin: Values, size: number): Values[] {
+/**
+ * The outline of a body behind the hair, in the colours of what is seen next to it. The rest can be thought up inside of it,
+ * but nobody would guess where a body ends.
+ */
+export function sketched(head: Head, place: Picture, { hole, onBody, outline }: Hidden): Sketch {
+  const { picture, light, face, parts, down, chin } = head
   const { width, height } = picture
-  const soft = (values: Values) => blurred(values, width, height, size * 0.1)
-  const share = soft(skin)
-  const inner = blurred(skin, width, height, size * 0.025)
-  return planesOf(picture).map((plane) => {
-    const even = combine(soft(product(plane, skin)), share, (sum, near) => sum / (near + 1e-5))
-    return plane.map((value, at) => clamp(value - even[at]!, -0.1, 0.1) * smoothStep(inner[at]!, 0.6, 1))
+  const { size } = face
+  const middle = Math.round(middleOf(face))
+  const soft = (values: Values, reach: number) => blurred(values, width, height, size * reach)
+  const isDressed = (at: number) => !hole[at] && parts.clothes[at]! > 0.9
+  const isBare = (at: number) =>
+    !hole[at] && parts.allSkin[at]! > 0.9 && parts.face[at]! < 0.1 && down[at]! > chin - 0.02 && !isBesideFace(head, at)
+  // In the shade of the hair both are darker than behind it.
+  const near = soft(parts.hair, 0.025)
+  const lit = (isSeen: (at: number) => boolean) => near.map((value, at) => (value < 0.05 && isSeen(at) ? 1 : 0))
+  const [cloth, skin] = [lit(isDressed), lit(isBare)]
+  const seen = merged(cloth, skin)
+  const coloursOf = (stuff: Values) => {
+    const share = soft(stuff, 0.02)
+    const even = planesOf(picture).map((plane) =>
+      combine(soft(product(plane, stuff), 0.02), share, (sum, all) => sum / (all + 1e-5)),
+    )
+    return spanned(even, stuff, width, height)
+  }
+  const [dress, worn] = [coloursOf(cloth), coloursOf(seen)]
+  const flesh = skin.includes(1) ? coloursOf(skin) : worn
+
+  // Where skin shows beside the hair nobody knows what clothes leave bare.
+  const beside = soft(onBody, 0.05)
+  const outOf = (at: number) => Math.abs((at % width) - middle) / size
+  const onShoulders = (stuff: Values) =>
+    sumOf(
+      stuff.map((value, at) => {
+        const isHigh = Math.floor(at / width) < outline[at % width]! + deep * size
+        return beside[at]! > 0.03 && outOf(at) > neck.out && isHigh ? value : 0
+      }),
+    )
+  const [dressed, bare] = [onShoulders(cloth), onShoulders(skin)]
+  // Otherwise they go on from the neckline, as far as it is seen, up to where the neck ends.
+  const edge = necklineSeen(head, hole).at(-1)
+  const topAt = (at: number) => {
+    const x = at % width
+    if (outOf(at) >= neck.out) return outline[x]!
+    if (!edge || outOf(at) < edge.out) return height
+    const foot = outline[clamp(Math.round(middle + Math.sign(x - middle) * neck.out * size), 0, width - 1)]!
+    const way = (outOf(at) - edge.out) / (neck.out - edge.out)
+    return mix(face.chin.y + edge.below * size, foot, way ** 2)
+  }
+  const around = combine(cloth, soft(onBody, 0.15), (value, near) => (near > 0.02 ? value : 0))
+  const seams = combine(light, soft(light, 0.05), (value, even) => Math.abs(value - even))
+  const isRich = statisticsOf(seams, around).mean > mostSeams * statisticsOf(light, around).mean
+  const isPlain = bare < mostBare * (bare + dressed) && !isRich
+  const [share] = spanned([cloth], seen, width, height)
+  const isBelow = (at: number) => (edge ? Math.floor(at / width) > topAt(at) - 1 : share![at]! > mostlyCloth)
+  const isCloth = onBody.map((value, at) => (value && isPlain && isBelow(at) ? 1 : 0))
+
+  const isNeck = (at: number) =>
+    !isCloth[at] && outOf(at) < neck.out && Math.floor(at / width) < face.chin.y + neck.below * size
+  const likeOther = otherShoulder({ middle, size, outline, isBare, isDressed }, onBody, height)
+  const other = onBody.map((value, at) => (value && !isNeck(at) ? likeOther(at) : -1))
+  const drawn = onBody.map((value, at) => {
+    const below = Math.floor(at / width) - outline[at % width]!
+    return value && ((below > -1 && below < thick * size) || isNeck(at) || other[at]! >= 0) ? 1 : 0
   })
+  // The rim of a shoulder looks like what is known next below it.
+  const below = outline.map((top, x) => {
+    for (let y = Math.max(0, Math.round(top)); y < Math.min(height, top + deep * size); y++) {
+      const at = y * width + x
+      if (other[at]! >= 0) return other[at]!
+      if (isBare(at) || isDressed(at)) return at
+    }
+    return -1
+  })
+  const [red, green, blue] = planesOf(place).map((plane, channel) =>
+    plane.map((value, at) => {
+      if (!drawn[at]) return value
+      if (other[at]! >= 0) return planesOf(picture)[channel]![other[at]!]!
+      if (isNeck(at)) return flesh[channel]![at]!
+      if (isCloth[at]) return dress[channel]![at]!
+      const next = below[at % width]!
+      return worn[channel]![next < 0 ? at : next]!
+    }),
+  ) as [Values, Values, Values]
+
+  return { picture: { ...place, red, green, blue }, drawn, worn, dress, isCloth }
 }
 
 /** One shoulder is hidden if less than this share of what the other one shows is seen of it. */
-const leastSeen = 0.3
+const leastSeen = 0.4
+/** It is no mirror of the other one if so much around the hair is bare on one side and dressed on the other. */
+const mostUnlike = 0.12
+/** Arms begin so far beside the neck, in shares of the face's size. */
+const arm = 1.1
 
 /**
- * Whether shoulders are dressed in each column: by what is seen first below their outline, on either side of the body, or else
- * by what lies nearest. And which columns belong to a shoulder that only the other one tells about.
+ * Where the place that a hidden shoulder has in common with the one in view is seen, or -1: an open cardigan has two halves.
+ * Right beside its own clothes they have to go over from one into the other.
  */
-function dressedIn(
-  { picture: { width, height }, face }: Head,
-  { hole, outline }: Hidden,
-  { cloth, skin }: { cloth: Values; skin: Values },
-): { isDressed: boolean[]; isHidden: (x: number) => boolean } {
-  const { size } = face
-  const middle = Math.round(middleOf(face))
-  const deep = Math.round(size * 0.03)
-  const own = Int8Array.from({ length: width }, (_, x) => {
-    // Nearer to the neck skin shows in every neckline.
-    if (Math.abs(x - middle) < 0.55 * size) return 0
-    for (let y = Math.round(outline[x]!) + deep; y < Math.min(height, outline[x]! + 0.5 * size); y++) {
-      const at = y * width + x
-      const sure = y < outline[x]! + 0.15 * size ? 2 : 1
-      if (!hole[at] && cloth[at]! > 0.5) return sure
-      if (!hole[at] && skin[at]! > 0.5) return -sure
-    }
-    return 0
-  })
-  // A hand at the chin is bare beside any sleeve.
-  const isBare = own.reduce((sum, kind) => sum + (Math.abs(kind) > 1 ? kind : 0), 0) < 0
-  const seen = own.map((kind, x) => {
-    const across = own[2 * middle - x] ?? 0
-    const other = across < 0 && !isBare ? 0 : across
-    // What lies far below the line can be the edge of a low neckline.
-    return Math.abs(kind) === Math.abs(other) ? Math.max(kind, other) : Math.abs(kind) > Math.abs(other) ? kind : other
-  })
-  const isDressed = Array.from(seen, (_, x) => {
-    for (let away = 0; away < width; away++) {
-      const kind = seen[x - away] || seen[x + away]
-      if (kind) return kind > 0
-    }
-    return true
-  })
-  const [left, right] = [own.subarray(0, middle), own.subarray(middle)].map(
-    (side) => side.filter((kind) => Math.abs(kind) > 1).length,
-  ) as [number, number]
-  return { isDressed, isHidden: (x) => (x < middle ? left < leastSeen * right : right < leastSeen * left) }
-}
-
-/** Skin of neck and shoulders that surely is seen; hands before them and the face have a light of their own. */
-function bareBody({ picture, face, parts, across, down, chin, sides }: Head, hole: Values): Values {
-  const near = blurred(parts.hair, picture.width, picture.height, face.size * 0.015)
-  return parts.allSkin.map((value, at) =>
-    hole[at] ||
-    near[at]! > 0.03 ||
-    parts.face[at]! > 0.1 ||
-    down[at]! < chin - 0.02 ||
-    isBesideFace({ across, down, sides }, at)
-      ? 0
-      : smoothStep(value, 0.8, 1),
-  )
-}
-
-/** A neckline ends before this, and bends up to the shoulders in a bow of this radius, in shares of the face's size. */
-const [widest, bend] = [0.7, 0.12]
-/** So far beside the middle a round neckline that hair hides meets the shoulder. */
-const round = 0.46
-/** The shade of a hem, between skin and cloth, is less deep than this. */
-const hem = 0.4
-
-/**
- * For each column of the neck the height where clothes begin, or 0: as it is seen, or as on the other side, and from there up
- * to where the shoulders do.
- */
-function necklineOf(
-  { picture: { width, height }, face, parts }: Head,
-  { hole, outline }: Hidden,
-  cloth: Values,
-): Values {
-  const { size, chin } = face
-  const middle = Math.round(middleOf(face))
-  const result = new Float32Array(width)
-  const thin = Math.round(size * 0.03)
-  const [left, right] = [-1, 1].map((side) =>
-    Array.from({ length: Math.round(widest * size) }, (_, away) => {
-      const x = middle + side * away
-      if (x < 0 || x >= width) return 0
-      let last = 0
-      for (let y = Math.round(chin.y); y < Math.min(height, chin.y + size); y++) {
-        const at = y * width + x
-        if (!hole[at] && parts.allSkin[at]! > 0.5 && parts.face[at]! < 0.1) last = y
-        if (cloth[at]! > 0.5)
-          return last && y - last < hem * size ? Math.min(Math.round((y + last) / 2), last + thin) : 0
-      }
-      return 0
-    }),
-  ) as [number[], number[]]
-  for (const side of [-1, 1]) {
-    const [own, other] = side < 0 ? [left, right] : [right, left]
-    const whole = own.map((y, away) => y || other[away]!)
-    // Hems are smooth, whatever lies on them.
-    const seen = whole.map((y, away) => {
-      const near = whole.slice(Math.max(0, away - 3 * thin), away + 3 * thin + 1).filter(Boolean)
-      return y && near.reduce((sum, one) => sum + one, 0) / near.length
-    })
-    const last = seen.findLastIndex(Boolean)
-    if (last < 0) continue
-    const before = seen.findIndex((y, away) => y && away >= last - 0.08 * size)
-    const rise = Math.max(0, seen[before]! - seen[last]!) / (last - before || 1)
-    const reach = round * size
-    // One that is wider than the neck shows by itself how it goes on.
-    const isWide = last > 0.8 * reach
-    const foot = outline[middle + side * (Math.round(reach) + 1)] ?? height
-    const low = Math.min(...seen.filter(Boolean))
-    const deep = Math.max(0, low - foot) / Math.sqrt(1 - Math.min(0.8, last / reach) ** 2)
-    for (let away = 0, y = seen.find(Boolean)!; away < seen.length; away++) {
-      const x = middle + side * away
-      const on = away - last
-      // No neckline falls on its way out.
-      if (on <= 0) y = Math.min(y, seen[away] || y)
-      else if (isWide) y = low - rise * on - (Math.max(0, 1 - rise) * on ** 2) / (2 * bend * size)
-      else y = Math.min(low, foot + deep * Math.sqrt(Math.max(0, 1 - (away / reach) ** 2)))
-      if (x < 0 || x >= width || (on > 0 && (isWide ? y < outline[x]! : away > reach))) break
-      result[x] = y
-    }
+function otherShoulder(
+  { middle, size, outline, isBare, isDressed }: Shown,
+  onBody: Values,
+  height: number,
+): (at: number) => number {
+  const width = outline.length
+  const isSeen = (at: number) => isBare(at) || isDressed(at)
+  const acrossFrom = (at: number) => {
+    const [x, y] = [2 * middle - (at % width), Math.floor(at / width)]
+    if (x < 0 || x >= width) return -1
+    return clamp(Math.round(y - outline[at % width]! + outline[x]!), 0, height - 1) * width + x
   }
-  return result
+  const shown = [0, 0]
+  for (let x = 0; x < width; x++) {
+    const out = Math.abs(x - middle) / size
+    if (out < beyondNeck || out > arm) continue
+    for (let y = Math.max(0, Math.round(outline[x]!)), end = Math.min(height, y + deep * size); y < end; y++)
+      if (isSeen(y * width + x)) shown[x < middle ? 0 : 1]!++
+  }
+  const [left, right] = shown as [number, number]
+  const isHidden = (at: number) => (at % width < middle ? left < leastSeen * right : right < leastSeen * left)
+  const around = blurred(onBody, width, height, size * 0.1)
+  let [unlike, all] = [0, 0]
+  for (let at = 0; at < around.length; at++) {
+    if (around[at]! < 0.02 || Math.abs((at % width) - middle) < beyondNeck * size || !isHidden(at) || !isSeen(at))
+      continue
+    const other = acrossFrom(at)
+    if (other < 0 || !isSeen(other)) continue
+    all++
+    if (isBare(at) !== isBare(other)) unlike++
+  }
+  if (unlike > mostUnlike * all) return () => -1
+  const own = Float32Array.from(onBody, (_, at) => (isSeen(at) ? 1 : 0))
+  const close = blurred(own, width, height, size * 0.03)
+  return (at) => {
+    const other = isHidden(at) && close[at]! < 0.02 ? acrossFrom(at) : -1
+    return other >= 0 && isSeen(other) ? other : -1
+  }
 }
 
 /** Behind hair clothes vary by this times what is usual on them beside it. */

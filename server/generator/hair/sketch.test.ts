@@ -1,0 +1,59 @@
+import { place } from '@server/generator/faces/landmarks'
+import type { FaceStudy } from '@server/generator/faces/study'
+import type { Head } from '@server/generator/hair/head'
+import { sketched } from '@server/generator/hair/sketch'
+import { type Colour, emptyPicture, planesOf } from '@server/generator/pixels/picture'
+import { expect, test } from 'vitest'
+
+const [width, height, size, middle, chin, top] = [240, 180, 50, 120, 60, 80]
+const plane = (valueAt: (x: number, y: number) => number) =>
+  Float32Array.from({ length: width * height }, (_, at) => valueAt(at % width, Math.floor(at / width)))
+const none = plane(() => 0)
+const [navy, red, skin] = [
+  [0.08, 0.1, 0.2],
+  [0.6, 0.1, 0.2],
+  [0.8, 0.6, 0.5],
+] as const satisfies Colour[]
+
+/** What a left shoulder wears behind the hair, where the other one wears navy, and next to the hair this is seen. */
+function wornBehindHair(beside: Colour): Colour {
+  const isHair = (x: number, y: number) => x > 66 && x < 98 && y > 20 && y < 130
+  const isBody = (_: number, y: number) => y >= top
+  const isSkin = (x: number) => beside === skin && x < middle && x >= 60
+  const colourAt = (x: number): Colour => (x < 60 || x > middle + 20 ? navy : x < middle ? beside : red)
+  const picture = emptyPicture(width, height)
+  for (const [channel, values] of planesOf(picture).entries())
+    values.set(plane((x, y) => (isHair(x, y) ? 0 : colourAt(x)[channel]!)))
+  const centre = { x: middle, y: chin - size / 2 }
+  const sides = new Map<number, number>([
+    [place.leftSide, -size / 2],
+    [place.rightSide, size / 2],
+  ])
+  const at = (index: number) => ({ ...centre, x: middle + (sides.get(index) ?? 0) })
+  const axes = { right: { x: 1, y: 0 }, down: { x: 0, y: 1 } }
+  const face = { size, centre, chin: { x: middle, y: chin }, at, ...axes } as unknown as FaceStudy
+  const hole = plane((x, y) => (isHair(x, y) ? 1 : 0))
+  const seen = (isStuff: (x: number) => boolean) =>
+    plane((x, y) => (isBody(x, y) && !isHair(x, y) && isStuff(x) ? 1 : 0))
+  const parts = { hair: hole, face: none, allSkin: seen(isSkin), clothes: seen((x) => !isSkin(x)) }
+  const across = plane((x) => (x - middle) / size)
+  const down = plane((_, y) => (y - centre.y) / size)
+  const head = {
+    picture,
+    light: picture.red,
+    face,
+    parts,
+    across,
+    down,
+    chin: 0.5,
+    sides: [0.5, 0.5],
+  } as unknown as Head
+  const onBody = plane((x, y) => (isHair(x, y) && isBody(x, y) ? 1 : 0))
+  const sketch = sketched(head, picture, { hole, onBody, outline: new Float32Array(width).fill(top) })
+  return planesOf(sketch.picture).map((values) => values[90 * width + 82]!) as unknown as Colour
+}
+
+test('behind the hair an open cardigan has its other half, but no bare shoulder gets a sleeve', () => {
+  for (const [channel, value] of wornBehindHair(red).entries()) expect(value).toBeCloseTo(navy[channel]!, 1)
+  expect(wornBehindHair(skin)[0]).toBeLessThan(0.02)
+})
