@@ -8,8 +8,9 @@ import { nailsWith, noNails } from '@server/generator/nails/nails'
 import { polished } from '@server/generator/nails/polish'
 import { dressed } from '@server/generator/people/cloth'
 import { type Garment, garmentOf, isPrinted } from '@server/generator/people/garment'
-import { openPicture, type Picture } from '@server/generator/pixels/picture'
+import { type Colour, openPicture, type Picture } from '@server/generator/pixels/picture'
 import type { Point } from '@server/generator/pixels/warp'
+import { isGrey } from '@server/generator/repair/colourise'
 import { inputOf, type Order } from '@server/generator/request'
 import { type Outfit, outfitOf } from '@server/generator/tryOnStyles'
 import type { Edited } from '@server/generator/workshop'
@@ -61,7 +62,7 @@ async function wearing(
     if (!garment) throw noClothes()
     if (isPrinted(cut, garment))
       throw new GenerationError(422, 'printed_clothes', 'The print of these clothes hides their folds.')
-    picture = await dressed(picture, garment, cloth)
+    picture = await dressed(picture, garment, isGrey(photo) ? { ...cloth, colour: greyOf(cloth.colour) } : cloth)
   }
   if (polish) {
     const nails = await nailsWith(photo, taps)
@@ -87,6 +88,12 @@ async function wearing(
       picture,
     )
   return picture
+}
+
+/** One colour in a photo without any looks like paint on it. */
+const greyOf = ([red, green, blue]: Colour): Colour => {
+  const grey = 0.3 * red + 0.59 * green + 0.11 * blue
+  return [grey, grey, grey]
 }
 
 /** What the largest person of a photo wears. */

@@ -26,7 +26,7 @@ const fromLinear = curveOf((value) => value ** (1 / 2.2))
 
 /** New cloth in the cut, the folds and the light of the old. */
 export async function dressed(picture: Picture, garment: Garment, cloth: Cloth): Promise<Picture> {
-  const { area, mask, wearer, exposure } = garment
+  const { area, mask, wearer } = garment
   const { width, height } = area
   const unit = wearer.size
   const fabric = cloth.fabric ?? 'cotton'
@@ -50,9 +50,14 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
   const results = planesOf(result)
   const before = meanColour(part, mask)
   const lit = litFor(garment, before, cloth.colour, look.depth)
+  const brighter = brightening(before, cloth.colour)
+  // Black cloth hardly tells where it lies in the shade, and what is all in full light looks painted.
+  const exposure = garment.exposure * mix(1, 0.78, brighter * (1 - linearLight(cloth.colour)))
   // Another fabric has threads of its own.
   const threadsKept = fabric === 'cotton' ? woven : woven / 3
-  const fine = threadsKept * mix(1, 0.4, brightening(before, cloth.colour))
+  // On dark cloth a little shine and noise lie as far apart as sun and shade on a bright one.
+  const calmer = mix(1, 0.4, brighter)
+  const fine = threadsKept * calmer
   // Near white a photo shows seams and small folds only faintly.
   const [oldLight, newLight] = [before, cloth.colour].map((one) => Math.max(...one))
   const clearer = 1.4 * smoothStep(oldLight!, 0.65, 0.85) * smoothStep(newLight!, 0.95, 0.7)
@@ -62,7 +67,7 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
     const [x, y] = [u[at]! * unit, v[at]! * unit]
     const thread = threads(x, y, relief[at]!)
     const spark = sequins ? sequins(0, x, y) : 1
-    const fold = lit(folded[at]! + clamp(relief[at]!, -0.3, 0.3) * clearer)
+    const fold = lit(around[at]! + (folded[at]! - around[at]!) * calmer + clamp(relief[at]!, -0.3, 0.3) * clearer)
     const light = Math.exp(fold + weave[at]! * fine + thread.light) * exposure * spark
     const ridge = relief[at]! + thread.bump
     const shine = look.shine * smoothStep(ridge, look.from, look.to) * Math.min(1.2, light) * exposure
@@ -86,10 +91,7 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
 
 const linearLight = (colour: Colour) => onCurve(toLinear, colour.reduce((sum, value) => sum + value, 0) / 3)
 
-/**
- * How much brighter cloth gets, from 0 to 1. On dark cloth a little shine and noise lie as far apart as sun and shade on a
- * bright one.
- */
+/** How much brighter cloth gets, from 0 to 1. */
 const brightening = (old: Colour, colour: Colour) =>
   smoothStep(Math.log((linearLight(colour) + 0.01) / (linearLight(old) + 0.01)), 0.5, 2.5)
 
@@ -108,9 +110,10 @@ function litFor({ light, mask }: Garment, old: Colour, colour: Colour, depth: nu
   const spread =
     ((values[Math.floor(values.length * 0.9)] ?? 0) - (values[Math.floor(values.length * 0.1)] ?? 0)) / 2.56
   const white = smoothStep(linearLight(colour), 0, 0.7)
-  const calm = mix(1, 0.4, brightening(old, colour))
+  const calm = mix(1, 0.75, brightening(old, colour))
   const gain = depth * calm * clamp(Math.sqrt(usualFolds / (spread + 0.01)), 0.8, 2) * mix(1.3, 0.95, white)
-  const [most, least] = [mix(1, 0.25, white), mix(2.2, 1.1, white)]
+  // Dark cloth shines where the same one in a light colour is only lit.
+  const [most, least] = [mix(1, 0.25, white) * mix(1, 0.3, brightening(old, colour)), mix(2.2, 1.1, white)]
   return (shade) => (shade > 0 ? most * Math.tanh((shade * gain) / most) : least * Math.tanh((shade * gain) / least))
 }
 

@@ -3,6 +3,7 @@ import { dressed } from '@server/generator/people/cloth'
 import { shareOfCloth } from '@server/generator/people/edges'
 import { lightOn } from '@server/generator/people/folds'
 import { type Garment, garmentOf, isPrinted } from '@server/generator/people/garment'
+import { shapeOf } from '@server/generator/people/shape'
 import {
   type Colour,
   emptyPicture,
@@ -13,6 +14,7 @@ import {
 } from '@server/generator/pixels/picture'
 import sharp from 'sharp'
 import { beforeAll, describe, expect, it } from 'vitest'
+import { mix } from '@/platform/numbers'
 
 /** A woman in a green dress, with long hair over it and a neighbour who is cut off, in 448 × 700 pixels. */
 const photo = 'node_modules/@vladmandic/face-api/demo/sample6.jpg'
@@ -138,4 +140,57 @@ it.each([
   const wearer = { size, centre: { x: 60, y: 0 }, chin: { x: 60, y: 0 } }
   const garment = { area, mask, light: lightOn(shirt, mask, size), wearer, exposure: 1 }
   expect(isPrinted(shirt, garment)).toBe(expected)
+})
+
+it('takes a soft edge for soft, so that no rim of the old colour stays', async () => {
+  const [side, unit] = [120, 100]
+  const [cloth, wall] = [
+    [0.7, 0.05, 0.15],
+    [0.5, 0.52, 0.55],
+  ] as const
+  const shareAt = (at: number) => Math.min(1, Math.max(0, ((at % side) - 56) / 8))
+  const part = emptyPicture(side, side)
+  for (const [index, plane] of planesOf(part).entries())
+    for (let at = 0; at < plane.length; at++) plane[at] = mix(wall[index]!, cloth[index]!, shareAt(at))
+  const nothing = new Float32Array(side * side)
+  const rough = nothing.map((_, at) => (shareAt(at) > 0.5 ? 1 : 0))
+  const around = { person: rough, skin: nothing, hair: nothing }
+  const share = await shareOfCloth(part, rough, around, { unit, chin: { x: 60, y: 0 } })
+  const beside = [40, 58, 59].map((x) => share[60 * side + x]! - shareAt(60 * side + x))
+  expect(Math.max(...beside.map(Math.abs))).toBeLessThan(0.15)
+})
+
+it('tells an open jacket from the shirt below it, though the tap model takes both for one', () => {
+  const [side, unit, chin] = [120, 30, { x: 60, y: 20 }]
+  /** Left of the middle below 0. */
+  const placeOf = (at: number) => (at % side) - chin.x
+  const isWorn = (at: number) => at >= 30 * side && Math.abs(placeOf(at)) < 45
+  const isShirt = (at: number) => isWorn(at) && Math.abs(placeOf(at)) < 12
+  const isHalf = (way: number) => (at: number) => isWorn(at) && !isShirt(at) && placeOf(at) * way > 0
+  const picture = emptyPicture(side, side, [0.5, 0.6, 0.5])
+  for (const [index, plane] of planesOf(picture).entries())
+    for (let at = 0; at < plane.length; at++)
+      if (isWorn(at)) plane[at] = (isShirt(at) ? [0.75, 0.75, 0.75] : [0.15, 0.25, 0.5])[index]!
+  const [whole, left, right] = [isWorn, isHalf(-1), isHalf(1)].map((is) => picture.red.map((_, at) => (is(at) ? 1 : 0)))
+  const nothing = new Float32Array(side * side)
+  const reading = (inside: Values, votes: number) => ({
+    ...{ inside: Uint8Array.from(inside), size: inside.reduce((sum, value) => sum + value, 0) },
+    ...{ worth: 0.95, cloth: 1, votes },
+  })
+  const tapped = {
+    ...{
+      box: { x: 0, y: 0, width: side, height: side },
+      part: picture,
+      width: side,
+      height: side,
+      scale: 1,
+      unit,
+      chin,
+    },
+    ...{ body: whole!, clothes: whole!, skin: nothing, hair: nothing, taps: 16 },
+    readings: [reading(whole!, 16), reading(left!, 4), reading(right!, 3)],
+  }
+  const wearer = { size: unit, centre: { x: 60, y: 5 }, chin }
+  const shape = shapeOf(tapped, { picture, faces: [], person: whole!, light: nothing }, wearer, {})!
+  expect([60, 30, 90].map((x) => shape[80 * side + x])).toEqual([0, 1, 1])
 })

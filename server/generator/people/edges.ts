@@ -1,4 +1,4 @@
-import { type Picture, toPixels, type Values } from '@server/generator/pixels/picture'
+import { type Picture, planesOf as picturePlanes, toPixels, type Values } from '@server/generator/pixels/picture'
 import { blurred, luminanceOf, product, reducedValues, statisticsOf } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { resized } from '@/engine/vision/sampling'
@@ -23,6 +23,8 @@ const [certainty, habit, hint] = [100, 0.3, 0.06]
 const [firm, loose] = [0.035, 0.3]
 /** What stands out less than this from the edge of cloth, in sizes of the face, is chance. */
 const lineSpread = 0.014
+/** How far a soft edge reaches, in sizes of the face. */
+const softEdge = 0.024
 /** Less of a side is too far away to tell its colours. */
 const known = 0.002
 
@@ -59,9 +61,44 @@ export async function shareOfCloth(
   const filled = shares.map((value, at) =>
     strands[at]! > 0.04 ? value : Math.max(clamp(value / whole), smoothStep(closed[at]!, 0.55, 0.75)),
   )
-  // Each pixel was judged by itself, and cloth is cut along a line.
-  const line = blurred(filled, part.width, part.height, unit * lineSpread)
-  return filled.map((value, at) => mix(smoothStep(line[at]!, 0.28, 0.72), value, smoothStep(strands[at]!, 0.01, 0.04)))
+  // Each pixel was judged by itself, and cloth is cut along a line; but a lens draws soft lines.
+  const line = blurred(filled, part.width, part.height, unit * lineSpread).map((value) => smoothStep(value, 0.28, 0.72))
+  const firmShare = mixtureOn(part, line, unit)
+  return filled.map((value, at) => mix(firmShare[at]!, value, smoothStep(strands[at]!, 0.01, 0.04)))
+}
+
+/** Along the edge of a mask how much of each pixel has the colours inside, as far as those outside are others. */
+function mixtureOn(part: Picture, mask: Values, unit: number): Values {
+  const { width, height } = part
+  const soft = (values: Values, spread: number) => blurred(values, width, height, Math.max(1, unit * spread))
+  const [cloth, other] = [mask, mask.map((value) => 1 - value)].map((side) => {
+    // The edge itself tells nothing of either side.
+    const solid = soft(side, softEdge).map((value) => smoothStep(value, 0.92, 0.99))
+    return {
+      weight: soft(solid, softEdge * 2),
+      sums: picturePlanes(part).map((plane) => soft(product(plane, solid), softEdge * 2)),
+    }
+  }) as [SoftSide, SoftSide]
+  const near = soft(mask, lineSpread)
+  return mask.map((value, at) => {
+    const edge = smoothStep(Math.abs(near[at]! - 0.5), 0.49, 0.42)
+    const [inside, outside] = [cloth.weight[at]!, other.weight[at]!]
+    if (!edge || Math.min(inside, outside) < known) return value
+    let [along, all] = [0, 0]
+    for (const [index, plane] of picturePlanes(part).entries()) {
+      const beyond = other.sums[index]![at]! / outside
+      const way = cloth.sums[index]![at]! / inside - beyond
+      along += (plane[at]! - beyond) * way
+      all += way * way
+    }
+    return Math.max(value, clamp(along / (all + 1e-6)) * edge * smoothStep(Math.sqrt(all), 0.1, 0.25))
+  })
+}
+
+/** The colours on one side of an edge, added up, and how many they are. */
+interface SoftSide {
+  weight: Values
+  sums: Values[]
 }
 
 interface Seen {

@@ -132,7 +132,7 @@ function strangeOn(solid: Values, planes: readonly Values[], places: number[], w
     if (!value) return 0
     const [colour, bright] = [planes.map((plane) => plane[at]!), Math.hypot(...planes.map((plane) => plane[at]!))]
     const alike = colour.reduce((sum, part, index) => sum + part * own[index]!, 0) / (bright * long + 1e-6)
-    return smoothStep(alike, 0.87, 0.78) * smoothStep(bright, 0.12, 0.3)
+    return smoothStep(alike, 0.8, 0.7) * smoothStep(bright, 0.12, 0.3)
   })
   // Its rim is a mixture, and a button on it belongs to it.
   const near = blurred(strange, width, solid.length / width, spread)

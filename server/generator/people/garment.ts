@@ -7,10 +7,10 @@ import { shareOfCloth } from '@server/generator/people/edges'
 import { exposureOf, lightOn } from '@server/generator/people/folds'
 import { chestIn, type Meant, shapeOf } from '@server/generator/people/shape'
 import { type TappedClothes, tappedClothes } from '@server/generator/people/taps'
-import { type Colour, cropped, cutValues, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { type Colour, cropped, cutValues, type Picture, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, luminanceOf, statisticsOf, stretchedValues } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/seen'
-import { sumOf } from '@/platform/numbers'
+import { smoothStep } from '@/platform/numbers'
 
 /*
  * New clothes for people in photos:
@@ -86,7 +86,7 @@ async function garmentFrom(
   const own = cutValues(person, study.picture.width, study.picture.height, box.x, box.y, box.width, box.height)
   const around = { person: own, skin: inPart(skin), hair: inPart(hair) }
   const chin = { x: wearer.chin.x - box.x, y: wearer.chin.y - box.y }
-  const mask = await shareOfCloth(part, soft, around, { unit: wearer.size, chin })
+  const mask = withoutLines(part, await shareOfCloth(part, soft, around, { unit: wearer.size, chin }), wearer.size)
   return {
     ...{ area: box, mask, light: lightOn(part, mask, wearer.size) },
     wearer: { size: wearer.size, centre: wearer.centre, chin: wearer.chin },
@@ -94,47 +94,36 @@ async function garmentFrom(
   }
 }
 
+/** Chains, cables and thin letters shine on dark cloth, and keep their colours. */
+function withoutLines(part: Picture, mask: Values, unit: number): Values {
+  const { width, height } = part
+  const light = luminanceOf(part)
+  const [around, within] = [light, mask].map((values) => blurred(values, width, height, Math.max(1, unit * 0.025)))
+  return mask.map((value, at) => {
+    // Along its edge dark cloth is mixed with what lies beside it.
+    const inside = smoothStep(within![at]!, 0.96, 0.995)
+    const line = smoothStep(light[at]! - around![at]!, 0.12, 0.24) * smoothStep(around![at]!, 0.4, 0.28)
+    return value * (1 - line * inside)
+  })
+}
+
 /** The garment's own colour in the photo. */
 export const colourOf = (picture: Picture, { area, mask }: Garment): Colour =>
   meanColour(cropped(picture, area.x, area.y, area.width, area.height), mask)
 
-/** Beyond such differences in light and in colour cloth is printed, or one garment lies over another. */
-const plainLight = 0.15
-const plainColour = 0.037
-/** With less contrast than that, colours have to differ more. */
-const [printedLight, strongColour] = [0.42, 0.075]
-/** A jacket over a shirt of nearly its colour. */
-const [layeredDetail, layeredLight] = [0.32, 0.5]
-/** Black on white has hardly any colours. */
-const strongLight = 0.95
+/** Beyond such differences from the light on it cloth is printed. */
+const printed = 0.5
 
 /**
- * Checks and flowers hide where folds, collar and sleeves are: without those new cloth looks like paper. Folds and the
- * grain of mottled wool are light and dark in one colour.
+ * Checks and stripes hide where folds, collar and sleeves are: without those new cloth looks like paper. What folds, seams
+ * and mottled wool do to the light is known, so what is left are prints.
  */
 export function isPrinted(picture: Picture, { area, mask, light }: Garment): boolean {
-  const { width, height } = area
-  const part = cropped(picture, area.x, area.y, width, height)
+  const part = cropped(picture, area.x, area.y, area.width, area.height)
   const cloth = mask.map((value) => (value > 0.9 ? 1 : 0))
-  const spreadOf = (values: Values) => statisticsOf(values, cloth).spread
   const bright = luminanceOf(part).map((value) => Math.log(value ** 2.2 + 0.01))
-  const strong = spreadOf(combine(bright, light, (value, lit) => value - lit))
-  if (strong > strongLight) return true
-  const side = Math.sqrt(sumOf(mask))
-  const [withoutGrain, withoutPrint] = [0.006, 0.02].map(
-    (share) => (values: Values) => blurred(values, width, height, Math.max(1, share * side)),
-  ) as [(values: Values) => Values, (values: Values) => Values]
-  const detail = combine(withoutGrain(bright), withoutPrint(bright), (value, around) => value - around)
-  const fine = spreadOf(detail)
-  if (fine < plainLight) return false
-  if (fine > layeredDetail && strong > layeredLight) return true
-  const planes = planesOf(part)
-  const colours = planes.map((plane) =>
-    plane.map((value, at) => (value + 0.05) / (planes.reduce((sum, one) => sum + one[at]!, 0) + 0.15)),
-  )
-  // The shade between ribs and in the sun's spots has a tint of its own.
-  const colourful = Math.hypot(...colours.map((values) => spreadOf(withoutGrain(values))))
-  return colourful > (strong > printedLight ? plainColour : strongColour)
+  const print = combine(bright, light, (value, lit) => value - lit)
+  return statisticsOf(print, cloth).spread > printed
 }
 
 /** Whether a garment goes on beyond what was looked at. */

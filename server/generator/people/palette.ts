@@ -29,7 +29,17 @@ export function spreadOf(palette: Palette): number {
   return away.reduce((sum, value) => sum + value, 0) / palette.length
 }
 
-function awayFrom(one: Shade, to: Palette): number {
-  const away = to.map((other) => Math.hypot(one[0] - other[0], one[1] - other[1], one[2] - other[2]))
-  return away.sort((a, b) => a - b)[Math.min(away.length - 1, Math.ceil(to.length * 0.05))] ?? 9
+/** To the nearest colours but a twentieth: those few may be a badge's. */
+function awayFrom([tint, warmth, light]: Shade, to: Palette): number {
+  const last = Math.min(to.length - 1, Math.ceil(to.length * 0.05))
+  if (last < 0) return 9
+  const nearest = new Array<number>(last + 1).fill(Number.POSITIVE_INFINITY)
+  for (const other of to) {
+    const away = (tint - other[0]) ** 2 + (warmth - other[1]) ** 2 + (light - other[2]) ** 2
+    if (away >= nearest[last]!) continue
+    let place = last
+    while (place > 0 && nearest[place - 1]! > away) nearest[place] = nearest[--place]!
+    nearest[place] = away
+  }
+  return Math.sqrt(nearest[last]!)
 }

@@ -15,11 +15,13 @@ export interface Meant {
 /** Less cloth than this, in squares of the face, is hardly any. */
 const leastCloth = 0.08
 /** Of a reading of clothes at least this share shows clothes. */
-const mostlyCloth = 0.88
+const mostlyCloth = 0.82
 /** A palette no further from the skin's may be skin. */
 const likeSkin = 0.09
 /** Palettes further apart than this belong to two clothes. */
 const otherCloth = 0.075
+/** A jacket and a shirt that the tap model took for one. */
+const layered = 0.2
 /** A print whose own colours lie so far from each other. */
 const motley = 0.08
 /** Colours that lie so far from their mean are those of a print: light and shade on one cloth stay nearer. */
@@ -39,9 +41,66 @@ export function shapeOf(tapped: TappedClothes, study: Study, wearer: Wearer, mea
   const { unit } = tapped
   const { pieces, single, ours, colours, skin } = seenClothes(tapped, study, wearer)
   const main = mainOf(single, tapped, meant)
-  // Of a collar in the corners of a portrait the tap model makes nothing.
-  const shape = main ? wholeOf(main, single, pieces, ours, tapped, colours, skin) : skin.isBare(ours) ? null : ours
+  const isAny = !meant.colour && !meant.layer
+  const layers = main && isAny ? layersOf(main, pieces, tapped, colours) : null
+  const whole = layers
+    ? wholeOf(layers.main, [], [], without(ours, layers.other.inside), tapped, colours, skin)
+    : main && wholeOf(main, single, pieces, ours, tapped, colours, skin)
+  // Of a collar in the corners of a portrait the tap model makes nothing, and of some clothes only a badge or a stripe.
+  const isFound = whole && (!isAny || coversChest(whole, ours, tapped))
+  const shape = isFound ? whole : skin.isBare(ours) ? null : ours
   return shape && sumOf(shape) > unit * unit * leastCloth ? shape : null
+}
+
+/** An open jacket and what is seen between its halves, the larger one as `main`, where the tap model took them for one. */
+function layersOf(
+  whole: Piece,
+  pieces: Piece[],
+  { width, unit, chin }: TappedClothes,
+  colours: Colours,
+): { main: Piece; other: Piece } | null {
+  const parts = pieces.filter(
+    ({ inside, size, worth }) =>
+      worth > 0.6 && size > whole.size * 0.1 && size < whole.size * 0.85 && common(inside, whole.inside) > size * 0.9,
+  )
+  const first = [...parts].sort((one, other) => other.votes - one.votes)[0]
+  if (!first) return null
+  const like = parts.filter((one) => isAlike(one, first))
+  const half = whole.inside.map((value, at) => (value && like.some(({ inside }) => inside[at]) ? 1 : 0))
+  const rest = without(whole.inside, half)
+  if (sumOf(rest) < whole.size * 0.12) return null
+  const both = [half, rest].map((inside): Piece => {
+    const places = placesOf(inside)
+    const palette = colours.of(places)
+    return { ...whole, inside, palette, size: places.length, variety: toward(palette, palette) }
+  }) as [Piece, Piece]
+  const [one, other] = both
+  if (toward(one.palette, other.palette) + toward(other.palette, one.palette) < layered) return null
+  // What is worn below begins at the neck, and the jacket at the shoulders; a print does neither.
+  const isTop = ({ inside }: Piece, from: number, to: number) => {
+    const columns = Array.from({ length: width }, (_, x) => x).filter((x) => {
+      const right = Math.abs(x - chin.x) / unit
+      return right >= from && right <= to
+    })
+    const tops = columns.flatMap((x) => {
+      let at = x
+      while (at < whole.inside.length && !whole.inside[at]) at += width
+      const below = at + Math.round(unit * 0.25) * width
+      return whole.inside[below] ? [below] : []
+    })
+    return sumOf(tops.map((at) => inside[at]!)) > tops.length * 0.5
+  }
+  const isOver = (outer: Piece, inner: Piece) => isTop(outer, 0.7, 1.4) && isTop(inner, 0, 0.3)
+  if (!isOver(one, other) && !isOver(other, one)) return null
+  return one.size > other.size ? { main: one, other } : { main: other, other: one }
+}
+
+const without = (shape: Uint8Array, other: Uint8Array): Uint8Array => shape.map((value, at) => value & (1 - other[at]!))
+
+/** Whether a shape is much of what is worn above the waist. */
+function coversChest(inside: Uint8Array, ours: Uint8Array, { width, chin, unit }: TappedClothes): boolean {
+  const upper = ours.subarray(0, Math.round(chin.y + unit * waist) * width)
+  return common(upper, inside) > sumOf(upper) * 0.35
 }
 
 /** The one thing that covers the chest, where clothes of several people can't be told apart. */
@@ -64,9 +123,10 @@ function seenClothes(tapped: TappedClothes, study: Study, wearer: Wearer) {
   const colours = coloursIn(tapped)
   const skin = skinIn(tapped, readings, colours)
   const ours = ownClothes(tapped, study, wearer)
+  const body = Uint8Array.from(tapped.body, (value) => (value > 0.4 ? 1 : 0))
   const clothes = readings.filter(
     (one) =>
-      one.cloth > mostlyCloth && one.votes >= Math.max(2, taps * 0.04) && common(one.inside, ours) > one.size * 0.8,
+      one.cloth > mostlyCloth && one.votes >= Math.max(2, taps * 0.04) && common(one.inside, body) > one.size * 0.8,
   )
   const bare = clothes.filter((one) => skin.isBare(one.inside))
   for (const { inside } of bare) for (let at = 0; at < ours.length; at++) if (inside[at]) ours[at] = 0
@@ -100,6 +160,9 @@ function coloursIn({ part, box, width, height }: TappedClothes): Colours {
   return { of: (places) => paletteOf(places, (at) => planes.map((plane) => plane[at]!) as unknown as Colour) }
 }
 
+const isSurelyCloth = (places: readonly number[], { clothes, skin }: TappedClothes): boolean =>
+  places.reduce((sum, at) => sum + clothes[at]! * (1 - skin[at]!), 0) > places.length * 0.9
+
 interface Skin {
   palette: Palette
   /** Whether a cloth may be skin, by its colours. */
@@ -118,7 +181,8 @@ function skinIn(tapped: TappedClothes, readings: Reading[], colours: Colours): S
     isLike,
     // A bare chest passes for a shirt. But it has the colours of skin, and most taps take more of the body along.
     isBare(inside) {
-      if (!isLike(colours.of(placesOf(inside)))) return false
+      const places = placesOf(inside)
+      if (isSurelyCloth(places, tapped) || !isLike(colours.of(places))) return false
       const size = sumOf(inside)
       const holding = readings.filter((one) => common(one.inside, inside) > size * 0.8)
       const cloth = holding.filter((one) => one.cloth > mostlyCloth)
@@ -131,11 +195,16 @@ const isBeside = (one: Piece, other: Piece): boolean =>
   common(one.inside, other.inside) < Math.min(one.size, other.size) * 0.1
 
 /** A shirt and trousers, whatever colours they have. */
-const isBelow = (one: Piece, other: Piece, taps: number): boolean =>
-  isBeside(one, other) &&
-  Math.min(one.votes, other.votes) > taps * 0.12 &&
-  Math.min(one.low, other.low) < hip - 0.6 &&
-  Math.max(one.low, other.low) > hip
+const isBelow = (one: Piece, other: Piece, taps: number): boolean => {
+  const [upper, lower] = one.low < other.low ? [one, other] : [other, one]
+  return (
+    isBeside(one, other) &&
+    Math.min(one.votes, other.votes) > taps * 0.12 &&
+    upper.low < hip - 0.6 &&
+    // What an arm cuts off is hardly ever one thing by itself.
+    lower.low > (lower.worth > 0.9 ? hip - 0.4 : hip)
+  )
+}
 
 const isOther = (one: Piece, other: Piece, taps: number): boolean =>
   isBelow(one, other, taps) || (isBeside(one, other) && !isAlike(one, other))
@@ -167,8 +236,7 @@ function isOutfit(whole: Piece, pieces: Piece[], colours: Colours, taps: number)
   // A garment wins most of the taps on it, a stripe does not; and a stripe's colour comes again elsewhere.
   const strong = parts.filter((part) => part.worth > 0.6 && part.votes > ((0.5 * part.size) / whole.size) * taps)
   const isForeign = (part: Piece) => {
-    const rest = whole.inside.map((value, at) => value & (1 - part.inside[at]!))
-    return toward(part.palette, colours.of(placesOf(rest))) > otherCloth
+    return toward(part.palette, colours.of(placesOf(without(whole.inside, part.inside)))) > otherCloth
   }
   return strong.some((one) => strong.some((other) => isOther(one, other, taps)) && isForeign(one))
 }
@@ -186,18 +254,42 @@ function wholeOf(
   const { width, height, unit, taps } = tapped
   const inside = main.inside.map((value, at) => value & ours[at]!)
   const own = colours.of(placesOf(inside))
-  // Where only the tap model sees clothes it may be a bare chest: it must have the garment's colours.
-  const unsure = main.inside.map((value, at) => value & (1 - ours[at]!))
-  for (const piece of piecesOf(unsure, width, height))
-    if (toward(colours.of(piece), own) < 0.09) for (const at of piece) inside[at] = 1
+  // Where only the tap model sees clothes it may be a bare chest, and what nobody knows may be a cup: it must have the
+  // garment's colours.
+  const { body, clothes, skin: bare, hair } = tapped
+  const isUnknown = (at: number) => at > tapped.chin.y * width && body[at]! > 0.4 && clothes[at]! < 0.6
+  const unsure = ours.map((value, at) =>
+    !value && bare[at]! + hair[at]! < 0.5 && (main.inside[at] || isUnknown(at)) ? 1 : 0,
+  )
+  for (const piece of piecesOf(unsure, width, height)) {
+    const isSure = piece.filter((at) => main.inside[at]).length > piece.length * 0.5
+    // Scraps have no colours to go by.
+    if (piece.length < unit * unit * 0.01) {
+      if (isSure) for (const at of piece) inside[at] = 1
+      continue
+    }
+    const palette = colours.of(piece)
+    // Nothing is held before the shoulders.
+    const likeness = skin.isLike(palette) ? 0.09 : isSure || lowness(piece, tapped) < 1 ? 0.16 : 0.05
+    if (toward(palette, own) < likeness) for (const at of piece) inside[at] = 1
+  }
 
   const others = pieces.filter((one) => isOther(one, main, taps))
-  const cutOff = others.filter((one) => single.includes(one) && isCutOff(one, main))
+  const isHalf = (one: Piece) =>
+    main.worth + one.worth > 1.8 &&
+    one.votes > taps * 0.12 &&
+    Math.abs(one.low - main.low) < 0.35 &&
+    one.size > main.size * 0.4 &&
+    sideOf(one, tapped) * sideOf(main, tapped) < 0 &&
+    isAlike(one, main, 0.1)
+  const cutOff = others.filter((one) => single.includes(one) && (isCutOff(one, main) || isHalf(one)))
   for (const one of cutOff) for (let at = 0; at < inside.length; at++) inside[at]! |= one.inside[at]! & ours[at]!
   for (const one of single) {
     const isFree = !others.some((other) => common(one.inside, other.inside) > one.size * 0.1)
     const isLower = one.low > hip && main.low < hip
-    if (isFree && !isLower && isAlike(one, main))
+    // What is as large as the garment and lies beside it is a cushion, or somebody else's.
+    const isPart = one.size < main.size * 0.6 || !isBeside(one, main)
+    if (isFree && isPart && !isLower && isAlike(one, main))
       for (let at = 0; at < inside.length; at++) inside[at]! |= one.inside[at]! & ours[at]!
   }
 
@@ -207,6 +299,8 @@ function wholeOf(
   const rest = ours.map((value, at) => (value && !inside[at] && !foreign[at] ? 1 : 0))
   const top = lowness([inside.indexOf(1)], tapped)
   for (const piece of piecesOf(rest, width, height)) {
+    // What many taps agree on is nearly all of it.
+    if (main.worth > 0.9 && main.votes > taps * 0.35 && piece.length > main.size * 0.25) continue
     if (top > waist && lowness(piece, tapped) < top) continue
     const palette = colours.of(piece)
     const away = toward(palette, own)
@@ -214,7 +308,7 @@ function wholeOf(
     const awayFromSkin = toward(palette, skin.palette)
     const isBare = () => away > awayFromSkin * 0.7 && skin.isBare(shapeWith(piece, ours.length))
     // A pink sleeve behind an arm is no skin where the model is sure of clothes.
-    const isSure = piece.reduce((sum, at) => sum + tapped.clothes[at]! * (1 - tapped.skin[at]!), 0) > piece.length * 0.9
+    const isSure = isSurelyCloth(piece, tapped)
     if (skin.isLike(palette) && !(isSure && away < likeSkin) && (awayFromSkin < away || isBare())) continue
     const beside = (values: Values) => piece.reduce((sum, at) => sum + values[at]!, 0) / piece.length
     const [touch, touchOther] = [beside(soft), beside(softForeign)]
@@ -225,12 +319,16 @@ function wholeOf(
     const isLower = lowness(piece, tapped) > hip && main.low < hip && !isTucked
     if (
       (isSmall && touch > 0.3) ||
-      (!isLower && away < (touch > 0.005 ? 0.25 : isSure && !others.length ? 0.1 : 0.05) && away < rival + 0.04)
+      (!isLower && away < (touch > 0.005 ? 0.16 : isSure && !others.length ? 0.1 : 0.05) && away < rival + 0.04)
     )
       for (const at of piece) inside[at] = 1
   }
   return inside
 }
+
+/** Whether a piece lies left or right of the chin on average, in sizes of the face. */
+const sideOf = ({ inside, size }: Piece, { width, chin, unit }: TappedClothes): number =>
+  placesOf(inside).reduce((sum, at) => sum + (at % width) - chin.x, 0) / size / unit
 
 function shapeWith(places: readonly number[], size: number): Uint8Array {
   const shape = new Uint8Array(size)

@@ -4,8 +4,9 @@ import { seenIn } from '@server/generator/models/photos'
 import { sessions } from '@server/generator/models/sessions'
 import { type Worn, wornBy } from '@server/generator/people/worn'
 import { cropped, cutValues, type Picture, type Values } from '@server/generator/pixels/picture'
-import { reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, product, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/seen'
+import { piecesOf } from '@/engine/vision/trained/pieces'
 import { type Answer, answerSizeOf, answersTo, worthOf } from '@/engine/vision/trained/tapModel'
 import { sumOf } from '@/platform/numbers'
 
@@ -14,7 +15,7 @@ export interface Reading {
   inside: Uint8Array
   size: number
   worth: number
-  /** Of its places, how many show clothes. */
+  /** Of its places that are known, how many show clothes. */
   cloth: number
   votes: number
 }
@@ -30,13 +31,16 @@ export interface TappedClothes {
   scale: number
   unit: number
   chin: { x: number; y: number }
-  /** How much of each place is this person's clothes. */
+  /** How much of each place is this person, and their clothes. */
+  body: Values
   clothes: Values
   skin: Values
   hair: Values
   readings: Reading[]
   taps: number
 }
+
+type Grid = Pick<TappedClothes, 'width' | 'height' | 'unit' | 'chin' | 'clothes'>
 
 /** More taps find hardly more. */
 const mostTaps = 40
@@ -51,6 +55,8 @@ export const hip = 3.2
 const distance = 0.3
 /** How far clothes reach below the chin where a part of them is worth a tap, and beside it. */
 const reach = { below: 4.8, beside: 2.2 }
+/** How surely somebody is where only the tap model sees them. */
+const onlyTapped = 0.5
 /** Readings that have so much in common are one. */
 const same = 0.8
 
@@ -62,7 +68,7 @@ export async function tappedClothes(
   [beside, below]: readonly [number, number],
 ): Promise<TappedClothes> {
   const { picture } = study
-  const worn = await wornBy(study, wearer, person)
+  const worn = await wornBy(study, wearer)
   const near = boxAround(wearer, picture, beside, 0.9, below)
   // In a portrait nearly the same has been looked at already, when people were told apart.
   const isAll = Math.max(near.width, near.height) > Math.max(picture.width, picture.height) * nearlyAll
@@ -71,19 +77,20 @@ export async function tappedClothes(
   const look = await seenIn(part)
   const { width, height } = answerSizeOf(look)
   const scale = width / box.width
-  const clothes = partOf(worn.clothes, worn, box, width, height)
-  const skin = partOf(worn.skin, worn, box, width, height)
-  const hair = partOf(worn.hair, worn, box, width, height)
   const unit = wearer.size * scale
   const chin = { x: (wearer.chin.x - box.x) * scale, y: (wearer.chin.y - box.y) * scale }
-  const tapped = { box, part, width, height, scale, unit, chin, clothes, skin, hair, readings: [], taps: 0 }
-  const places = placesOn(tapped)
   const ask = (at: readonly number[]) =>
     answersTo(
       look,
       at.map((place) => ({ x: (place % width) / scale, y: Math.floor(place / width) / scale, inside: true })),
       sessions,
     )
+  const seenParts = [worn.clothes, worn.skin, worn.hair].map((values) => partOf(values, worn, box, width, height))
+  const own = cutValues(person, picture.width, picture.height, box.x, box.y, box.width, box.height)
+  const known = resized(own, box.width, box.height, width, height)
+  const ours = (body: Values) => seenParts.map((values) => product(values, body)) as [Values, Values, Values]
+  const tapped = { box, part, width, height, scale, unit, chin, clothes: ours(known)[0] }
+  const places = placesOn(tapped)
   const readings: Reading[] = []
   let taps = 0
   while (taps < places.length && !(taps >= enough && isClear(readings, taps, tapped))) {
@@ -99,13 +106,51 @@ export async function tappedClothes(
     .flatMap((right) => [0.8, 1.6, 2.2].map((down) => [chin.x + right * unit, chin.y + down * unit] as const))
     .filter(([x, y]) => x > 0 && y > 0 && x < width - 1 && y < height - 1)
     .map(([x, y]) => Math.round(y) * width + Math.round(x))
-    .filter((at) => clothes[at]! > 0.8)
+    .filter((at) => tapped.clothes[at]! > 0.8)
   if (chest.length > 1) vote(readings, (await ask(chest))[0]!, tapped, Math.ceil(taps * 0.12))
-  return { ...tapped, readings, taps }
+  const middle = Math.round((wearer.centre.y - box.y) * scale) * width + Math.round((wearer.centre.x - box.x) * scale)
+  const body = bodyOf(known, tapped, readings, middle, study.faces.length > 1)
+  const [clothes, skin, hair] = ours(body)
+  for (const one of readings) {
+    const [worn, bare, locks] = [clothes, skin, hair].map((values) =>
+      values.reduce((sum, value, at) => sum + value * one.inside[at]!, 0),
+    ) as [number, number, number]
+    one.cloth = worn / (worn + bare + locks + 1e-6)
+  }
+  return { ...tapped, body, clothes, skin, hair, readings, taps }
+}
+
+/** The tap model knows better what lies or stands before somebody, and where a dark sleeve ends; but not whose it is. */
+function bodyOf(known: Values, grid: Grid, readings: readonly Reading[], middle: number, isGroup: boolean): Values {
+  const hard = Uint8Array.from(known, (value) => (value > 0.5 ? 1 : 0))
+  const all = sumOf(hard)
+  const figures = readings.filter(({ inside, size, worth }) => {
+    const both = inside[middle] && worth > 0.9 ? common(inside, hard) : 0
+    return both > size * 0.6 && both > all * 0.5
+  })
+  const figure = figures.sort((one, other) => other.votes - one.votes)[0]
+  if (!figure) return known
+  // A sleeve behind a hand is easily left out of it, though not out of the shirt.
+  const isWorn = ({ inside, size, worth, votes }: Reading) =>
+    !inside[middle] && worth > 0.9 && votes > figure.votes * 0.5 && common(inside, figure.inside) > size * 0.8
+  const isBefore = ({ inside, size, worth }: Reading) => worth > 0.8 && common(inside, figure.inside) < size * 0.1
+  const [own, things] = [isWorn, isBefore].map((is) => {
+    const some = readings.filter(is)
+    return hard.map((_, at) => (some.some(({ inside }) => inside[at]) ? 1 : 0))
+  }) as [Uint8Array, Uint8Array]
+  for (let at = 0; at < own.length; at++) own[at]! |= figure.inside[at]!
+  const { width, height, unit } = grid
+  const [near, nearThings] = [own, things].map((one) => blurred(Float32Array.from(one), width, height, unit * 0.1))
+  const left = own.map((value, at) => (value || things[at] || !hard[at] || grid.clothes[at]! < 0.6 ? 0 : 1))
+  for (const piece of piecesOf(left, width, height)) {
+    const beside = (values: Values) => piece.reduce((sum, at) => sum + values[at]!, 0)
+    if (beside(near!) > beside(nearThings!) * 0.6) for (const at of piece) own[at] = 1
+  }
+  return known.map((value, at) => (own[at] ? (isGroup ? value : Math.max(value, onlyTapped)) : 0))
 }
 
 /** Whether nearly all taps meant the same thing: then there is only one garment, unless it may be a shirt with trousers. */
-function isClear(readings: Reading[], taps: number, { width, unit, chin }: Omit<TappedClothes, 'readings'>): boolean {
+function isClear(readings: Reading[], taps: number, { width, unit, chin }: Grid): boolean {
   const clear = readings.find(({ cloth, votes, worth }) => cloth > 0.9 && worth > 0.8 && votes > taps * 0.85)
   return clear !== undefined && clear.inside.lastIndexOf(1) < (chin.y + hip * unit) * width
 }
@@ -116,12 +161,16 @@ function partOf(values: Values, worn: Worn, box: Box, width: number, height: num
   const [left, top] = [(box.x - worn.area.x) * scale, (box.y - worn.area.y) * scale].map(Math.round)
   const [w, h] = [Math.round(box.width * scale), Math.round(box.height * scale)]
   const part = cutValues(values, worn.width, worn.height, left!, top!, w, h)
-  const [lower, higher] = [Math.min(w, width), Math.min(h, height)]
-  return stretchedValues(reducedValues(part, w, h, lower, higher), lower, higher, width, height)
+  return resized(part, w, h, width, height)
+}
+
+function resized(values: Values, fromWidth: number, fromHeight: number, width: number, height: number): Values {
+  const [lower, higher] = [Math.min(fromWidth, width), Math.min(fromHeight, height)]
+  return stretchedValues(reducedValues(values, fromWidth, fromHeight, lower, higher), lower, higher, width, height)
 }
 
 /** Where to tap: evenly over all clothes, and closer where little of them is seen. */
-function placesOn({ width, height, unit, chin, clothes }: Omit<TappedClothes, 'readings'>): number[] {
+function placesOn({ width, height, unit, chin, clothes }: Grid): number[] {
   const isNear = (at: number) => {
     const [right, down] = [Math.abs((at % width) - chin.x), Math.floor(at / width) - chin.y]
     return clothes[at]! > 0.8 && down > 0 && down < unit * reach.below && right < unit * reach.beside

@@ -2,13 +2,13 @@ import { boxAround } from '@server/generator/faces/seenParts'
 import type { Study, Wearer } from '@server/generator/faces/study'
 import { bodyPartsIn, lookCloser } from '@server/generator/models/bodyParts'
 import { scaled } from '@server/generator/pixels/colour'
-import { type Colour, cropped, cutValues, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { reducedValues } from '@server/generator/pixels/values'
+import { type Colour, cropped, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { combine, reducedValues } from '@server/generator/pixels/values'
 import type { BodyKinds } from '@/engine/vision/bodyKinds'
 import type { Box } from '@/engine/vision/seen'
 import { smoothStep } from '@/platform/numbers'
 
-/** All that one person wears on the body: coarse, as the model sees it. */
+/** What people wear on the body around somebody: coarse, as the model sees it. */
 export interface Worn {
   /** The part of the photo that was looked at, and the size of the mask that shows it. */
   area: Box
@@ -33,12 +33,11 @@ const seenSize = 64
 /** The model leaves this much to every kind that it does not see. */
 const unsure = 0.02
 
-export async function wornBy({ picture }: Study, wearer: Wearer, person: Values): Promise<Worn> {
+export async function wornBy({ picture }: Study, wearer: Wearer): Promise<Worn> {
   const area = boxAround(wearer, picture, ...looks[0]!)
   const scale = Math.min(1, seenSize / wearer.size)
   const [width, height] = [Math.ceil(area.width * scale), Math.ceil(area.height * scale)]
   const coarse = (values: Values) => reducedValues(values, area.width, area.height, width, height)
-  const own = coarse(cutValues(person, picture.width, picture.height, area.x, area.y, area.width, area.height))
   const parts = await looksAt(picture, wearer, area, scale)
   const colours = planesOf(cropped(picture, area.x, area.y, area.width, area.height)).map(coarse)
   const colourAt = (at: number) => colours.map((plane) => plane[at]!) as unknown as Colour
@@ -53,11 +52,10 @@ export async function wornBy({ picture }: Study, wearer: Wearer, person: Values)
     // Black cloth in a dark room looks like nothing: what is the person's, but neither skin nor hair, is clothes.
     const guess = 0.1 * smoothStep(down / size, 0.1, 0.6) * smoothStep(Math.max(...colourAt(at)), 0.3, 0.15)
     const known = Math.max(0, 1 - parts.background[at]! - 5 * unsure)
-    return own[at]! * smoothStep((Math.max(0, value - unsure) + guess) / (known + guess + 0.04), 0.3, 0.85)
+    return smoothStep((Math.max(0, value - unsure) + guess) / (known + guess + 0.04), 0.3, 0.85)
   })
-  const skin = parts.body.map((value, at) => own[at]! * (value + parts.face[at]!))
-  const hair = parts.hair.map((value, at) => own[at]! * value)
-  return { area, width, height, clothes, skin, hair }
+  const skin = combine(parts.body, parts.face, (body, face) => body + face)
+  return { area, width, height, clothes, skin, hair: parts.hair }
 }
 
 function meanWithin(values: Values, mask: Values): number {
