@@ -11,16 +11,6 @@ export const areaOf =
   (indices: readonly number[], by: number, soft = 0.008): Values =>
     filled(width, height, grown(pointsAt(landmarks, indices), by), size * soft)
 
-/** Foreheads are much alike, and hair throws its own shade on each: a face ends at its brows. */
-const belowForehead = [
-  ...oval.slice(oval.indexOf(356), oval.indexOf(127) + 1),
-  ...[70, 63, 105, 66, 107, 9, 336, 296, 334, 293, 300],
-]
-
-/** The part of a head that gets another face, brows and beard aside. */
-export const newFaceArea = (face: FaceStudy, width: number, height: number, by = 0.93, soft = 0.045): Values =>
-  areaOf(face, width, height)(belowForehead, by, soft)
-
 /** Many a brow goes on towards the temple. */
 const wholeBrows = [
   [...leftBrow, 156],

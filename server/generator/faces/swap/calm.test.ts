@@ -22,7 +22,7 @@ it('leaves nothing of bushy brows and painted lids, and keeps the light of eithe
   const picture = emptyPicture(side, side)
   for (const plane of planesOf(picture))
     for (let at = 0; at < plane.length; at++) plane[at] = skinAt(at) * (1 - 0.8 * painted[at]!)
-  const { green } = calmed({ picture, face, covered: none, beard: none, guessed: none, glasses: none })
+  const { green } = calmed({ picture, face, covered: none, beard: none, glasses: none })
   const off = green.map((value, at) => (painted[at]! > 0.02 ? Math.abs(value - skinAt(at)) : 0))
   expect(Math.max(...off)).toBeLessThan(0.06)
 })
@@ -33,7 +33,7 @@ it('lifts a black shadow below the nose to the light of the beard, which stays a
   const picture = emptyPicture(side, side, [0.3, 0.2, 0.1])
   for (const plane of planesOf(picture)) for (let at = 0; at < plane.length; at++) if (isDark(at)) plane[at] = 0.01
   const beard = none.map((_, at) => (Math.floor(at / side) > face.at(2).y ? 1 : 0))
-  const { green } = withoutNoseShadow({ picture, face, covered: none, beard, guessed: none, glasses: none })
+  const { green } = withoutNoseShadow({ picture, face, covered: none, beard, glasses: none })
   const greenAt = ({ x, y }: { x: number; y: number }) => green[Math.round(y) * side + Math.round(x)]!
   expect(greenAt(shadow)).toBeGreaterThan(0.14)
   expect(greenAt(lip)).toBeCloseTo(0.2, 3)

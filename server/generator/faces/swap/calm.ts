@@ -14,7 +14,7 @@ const middle = [129, 205, 207, 212, 202, 200, 422, 432, 427, 425, 358, 6]
  * A head without its features, smiles and frowns: plain skin in the light of the place, with its own pores. It tells a new
  * face what light falls on it, and is seen wherever that face's photo shows nothing.
  */
-export function calmed({ picture, face, covered, beard, guessed }: Head): Picture {
+export function calmed({ picture, face, covered, beard }: Head): Picture {
   const { width, height } = picture
   const part = areaOf(face, width, height)
   const eyes = eyeRegion(face, width, height)
@@ -22,7 +22,7 @@ export function calmed({ picture, face, covered, beard, guessed }: Head): Pictur
     eyes,
     widened(merged(part(lips, 1), part(nose, 1), part(middle, 1.12)), face, width, height, 0.02),
   )
-  const others = merged(features, widened(merged(covered, beard, guessed), face, width, height, 0.01))
+  const others = merged(features, widened(merged(covered, beard), face, width, height, 0.01))
   const skin = combine(part(oval, 0.97, 0.012), others, (value, other) => value * (1 - other))
   const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
   const fading = fadingUp(face, width)
@@ -43,7 +43,7 @@ export function calmed({ picture, face, covered, beard, guessed }: Head): Pictur
 }
 
 /** From the wings of the nose to the upper lip. */
-export const belowNose = [129, 98, 2, 327, 358, 410, 267, 0, 37, 186]
+const belowNose = [129, 98, 2, 327, 358, 410, 267, 0, 37, 186]
 
 /** Below another nose a black shadow would pass for a moustache: it gets as bright as the beard around it. */
 export function withoutNoseShadow({ picture, face, beard }: Head): Picture {

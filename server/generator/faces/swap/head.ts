@@ -1,13 +1,9 @@
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { leftBrow, leftEye, lips, oval, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
-import type { OwnBeard } from '@server/generator/faces/ownBeard'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
 import { belowOf, browsOf, widened } from '@server/generator/faces/swap/areas'
 import { mirrored } from '@server/generator/faces/swap/fit'
-import { withoutStubble } from '@server/generator/faces/swap/specks'
-import { bareSkinBehind } from '@server/generator/faces/swap/spectacles'
-import { blended } from '@server/generator/pixels/blend'
 import { cropped, cutValues, mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { blurred, combine, merged, product } from '@server/generator/pixels/values'
@@ -19,41 +15,36 @@ export interface Head {
   face: FaceStudy
   /** Where nothing of the face can be taken or changed: hair, hands, glasses. */
   covered: Values
-  /** Hairs of the beard, which a face takes along. */
+  /** Hairs of the beard, also of a few days: a face takes them along, but they tell nothing of its skin. */
   beard: Values
-  /** Skin that glasses or a beard hid: nobody knows its folds and gleams. */
-  guessed: Values
   /** Glasses that a face takes along. */
   glasses: Values
 }
 
-/** All masks of a head, each changed in the same way. */
-export const masksOf = ({ covered, beard, guessed, glasses }: Head, work: (mask: Values) => Values) => ({
-  ...{ covered: work(covered), beard: work(beard), guessed: work(guessed), glasses: work(glasses) },
-})
+/** How much of a face its beard covers, in shares of its size. */
+export const beardOn = (hairs: Values, { size }: FaceStudy): number => sumOf(hairs) / size ** 2
 
-/** What covers less of a face, in shares of its size, has gaps: on other skin such a beard would be dirt. */
-const leastBeard = 0.13
+export const isFull = (hairs: Values, face: FaceStudy): boolean => beardOn(hairs, face) > 0.25
+
+/** All masks of a head, each changed in the same way. */
+export const masksOf = ({ covered, beard, glasses }: Head, work: (mask: Values) => Values) => ({
+  ...{ covered: work(covered), beard: work(beard), glasses: work(glasses) },
+})
 
 /** A face comes with its beard, and with its glasses where no others are in their place. */
 export async function takenHead(person: KnownPerson, withGlasses: boolean): Promise<Head> {
-  const [parts, { eyeWear, beard: own }] = [await person.parts(), await person.appearance()]
-  const beard = own && sumOf(own.hairs) > leastBeard * person.face.size ** 2 ? own : null
-  if (eyeWear && withGlasses) {
-    const picture = beard ? person.study.picture : await withoutStubble(person, person.study.picture)
-    const head = takenFrom(picture, person.face, parts, eyeWear.mask, beard)
-    const { width, height } = picture
-    const frame = blurred(eyeWear.mask, width, height, person.face.size * 0.006).map((value) =>
-      smoothStep(value, 0.05, 0.4),
-    )
-    return { ...head, picture: blended(head.picture, picture, frame), guessed: nothingIn(picture), glasses: frame }
-  }
-  const unframed = await person.withoutGlasses()
-  const filled = beard ? unframed : await withoutStubble(person, unframed)
-  const { picture, guessed } = eyeWear
-    ? bareSkinBehind(filled, person.face, eyeWear.mask, parts.facial)
-    : { picture: filled, guessed: nothingIn(filled) }
-  return { ...takenFrom(picture, person.face, parts, eyeWear?.mask, beard), guessed, glasses: nothingIn(filled) }
+  const { study, face } = person
+  const { eyeWear, beard } = await person.appearance()
+  const picture = withGlasses ? study.picture : await person.withoutGlasses()
+  const { hairs } = await person.beard()
+  const frame =
+    eyeWear && withGlasses
+      ? blurred(eyeWear.mask, picture.width, picture.height, face.size * 0.006).map((value) =>
+          smoothStep(value, 0.05, 0.4),
+        )
+      : nothingIn(picture)
+  const covered = coveredOn(picture, face, await person.parts(), eyeWear?.mask, beard?.hairs)
+  return { picture, face, covered, beard: hairs, glasses: frame }
 }
 
 /** Lips and teeth between cheeks are as much of the face as these, whatever a laugh is taken for. */
@@ -64,13 +55,14 @@ function withMouth({ width, height }: Picture, { landmarks, size }: FaceStudy, f
   return sumOf(product(around, facial)) > sumOf(around) * 0.75 ? merged(facial, mouth) : facial
 }
 
-function takenFrom(
+/** Where hair, hands and other things hide a face; neither its own glasses nor its beard do. */
+function coveredOn(
   picture: Picture,
   face: FaceStudy,
   { facial, hair, things }: Shown,
   glasses?: Values,
-  beard?: Pick<OwnBeard, 'hairs'> | null,
-): Omit<Head, 'guessed' | 'glasses'> {
+  beard?: Values,
+): Values {
   const { width, height } = picture
   const worn = glasses ? combine(things, glasses, (value, own) => value * (1 - own)) : besideEyes(picture, face, things)
   const inside = (outline: readonly number[]) =>
@@ -87,7 +79,7 @@ function takenFrom(
   const bearded =
     beard &&
     merged(
-      beard.hairs,
+      beard,
       inside(lips),
       inside(oval).map((value, at) => value * smoothStep(below(at), 0.12, 0.2)),
     )
@@ -99,70 +91,31 @@ function takenFrom(
   // What took the place of a frame is as good as seen.
   const behindGlasses =
     glasses && blurred(glasses, width, height, face.size * 0.02).map((value) => smoothStep(value, 0.02, 0.1))
-  const covered = blurred(whole, width, height, face.size * 0.015).map((value, at) => {
+  return blurred(whole, width, height, face.size * 0.015).map((value, at) => {
     const bare = Math.min(whole[at]!, smoothStep(value, 0.5, 0.9)) * (1 - worn[at]!)
     const hairy = bearded?.[at] ?? 0
     return 1 - Math.max(bare, behindGlasses?.[at] ?? 0, hairy) * (1 - locks[at]! * (1 - hairy))
   })
-  return {
-    picture: withoutStrands(picture, face, onlyLocks, beard?.hairs),
-    face,
-    covered,
-    beard: beard?.hairs ?? nothingIn(picture),
-  }
 }
 
 const nothingIn = ({ red }: Picture): Values => new Float32Array(red.length)
-
-/** Single hairs that hang from locks over the skin would be scratches on another head. */
-function withoutStrands(picture: Picture, face: FaceStudy, hair: Values, beard = nothingIn(picture)): Picture {
-  const { landmarks, size } = face
-  const { width, height } = picture
-  const part = (outline: readonly number[], by: number) =>
-    filled(width, height, grown(pointsAt(landmarks, outline), by), size * 0.01)
-  const rest = [...browsOf(face, width, height), part(lips, 1.1)]
-  const hairs = blurred(beard, width, height, size * 0.03).map((value) => smoothStep(value, 0.02, 0.2))
-  const features = merged(part(leftEye, 1.2), part(rightEye, 1.2), hairs, ...rest)
-  // Lashes and the lines around an eye would darken its lids.
-  const skin = merged(part(leftEye, 1.6), part(rightEye, 1.6), hair, features).map((value) => 1 - value)
-  const beside = blurred(hair, width, height, size * 0.05).map(
-    (value, at) => smoothStep(value, 0.06, 0.25) * (1 - features[at]!),
-  )
-  const even = (values: Values, spread: number) => blurred(values, width, height, size * spread)
-  const [near, wide] = [even(skin, 0.035), even(skin, 0.08)]
-  return mapPlanes(picture, (plane) => {
-    const known = product(plane, skin)
-    const [close, broad] = [even(known, 0.035), even(known, 0.08)]
-    return plane.map((value, at) => {
-      // Between brow and eye there is hardly any skin that tells its light.
-      const closely = smoothStep(near[at]!, 0.02, 0.2)
-      const bare = mix(broad[at]! / (wide[at]! + 1e-4), close[at]! / (near[at]! + 1e-4), closely)
-      return mix(value, bare, beside[at]! * closely)
-    })
-  })
-}
 
 /**
  * Glasses and beard belong to a head as its hair does: nobody has seen the chin below a beard. `picture` may show its skin in
  * another colour.
  */
 export async function wearingHead(person: KnownPerson, picture: Picture): Promise<Head> {
-  const { eyeWear, beard } = await person.appearance()
-  return wearingFrom(picture, person.face, await person.parts(), eyeWear?.mask, beard?.hairs)
+  const { eyeWear } = await person.appearance()
+  return wearingFrom(picture, person.face, await person.parts(), (await person.beard()).hairs, eyeWear?.mask)
 }
 
-function wearingFrom(
-  picture: Picture,
-  face: FaceStudy,
-  parts: Shown,
-  glasses?: Values,
-  beard = nothingIn(picture),
-): Head {
+function wearingFrom(picture: Picture, face: FaceStudy, parts: Shown, beard: Values, glasses?: Values): Head {
   const { width, height } = picture
   const frame = glasses && blurred(glasses, width, height, face.size * 0.006)
   const things = besideEyes(picture, face, parts.things)
-  // Loose hairs of a brow reach the temple, and what is left of a single lock above one would look cut off.
-  const brows = merged(...browsOf(face, width, height).map((brow) => widened(brow, face, width, height, 0.045)))
+  // A brow that passes for hair reaches the temple with its loose ends; what crosses another one are strands of the fringe.
+  const taken = browsOf(face, width, height).filter((brow) => sumOf(product(brow, parts.hair)) > sumOf(brow) * 0.3)
+  const brows = merged(nothingIn(picture), ...taken.map((brow) => widened(brow, face, width, height, 0.045)))
   const hair = besideBrows(parts.hair, parts.hair, brows, face, picture)
   const seen = merged(withMouth(picture, face, parts.facial), browsIn(parts.hair, hair))
   const bare = merged(
@@ -173,7 +126,7 @@ function wearingFrom(
     const rim = frame ? smoothStep(frame[at]!, 0.05, 0.4) : 0
     return 1 - value * (1 - things[at]!) * (1 - rim)
   })
-  return { picture, face, covered, beard, guessed: nothingIn(picture), glasses: nothingIn(picture) }
+  return { picture, face, covered, beard, glasses: nothingIn(picture) }
 }
 
 /** Brows pass for hair: of what `hides` a face, only thick locks of `hair` hide them. */
@@ -184,8 +137,9 @@ function besideBrows(
   { size }: FaceStudy,
   { width, height }: Picture,
 ): Values {
-  const thick = blurred(hair, width, height, size * 0.035)
-  return hides.map((value, at) => mix(value, hair[at]! * smoothStep(thick[at]!, 0.38, 0.5), brows[at]!))
+  // Single strands would end in mid-air like the teeth of a comb.
+  const [thick, even] = [0.035, 0.012].map((spread) => blurred(hair, width, height, size * spread)) as [Values, Values]
+  return hides.map((value, at) => mix(value, even[at]! * smoothStep(thick[at]!, 0.38, 0.5), brows[at]!))
 }
 
 /** What passed for hair and is none. */

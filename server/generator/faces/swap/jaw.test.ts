@@ -20,10 +20,7 @@ it('gives a head the chin of the new face, picture and landmarks alike, and leav
   const chin = face.at(place.chin)
   // Skin ends at the chin.
   for (const plane of [picture.red, picture.green, picture.blue]) plane.fill(0.8, 0, Math.round(chin.y) * side)
-  const after = withJawOf(
-    { picture, face, covered: nothing, beard: nothing, guessed: nothing, glasses: nothing },
-    faceWith(1.6),
-  )
+  const after = withJawOf({ picture, face, covered: nothing, beard: nothing, glasses: nothing }, faceWith(1.6))
   const moved = after.face.at(place.chin)
   expect(moved.y - chin.y).toBeGreaterThan(face.size * 0.02)
   const column = Math.round(moved.x)

@@ -15,23 +15,19 @@ const headOf = (bright: number, isHidden: (x: number) => boolean, mark = 0): Hea
   face,
   covered: Float32Array.from({ length: side * side }, (_, at) => (isHidden(at % side) ? 1 : 0)),
   beard: new Float32Array(side * side),
-  guessed: new Float32Array(side * side).fill(mark),
-  glasses: new Float32Array(side * side),
+  glasses: new Float32Array(side * side).fill(mark),
 })
 
-it('takes the side that locks hide from the other one, but no mouth in two halves', () => {
-  const hidden = headOf(0.3, (x) => x < side / 2 - 42)
-  const { picture, covered, guessed } = wholeOf(hidden, () => headOf(0.7, (x) => x > side / 2 + 42, 1))
+it('takes an eye that locks hide from the other side, but no mouth in two halves', () => {
+  const hidden = headOf(0.3, (x) => x < side / 2 - 30)
+  const { picture, covered, glasses } = wholeOf(hidden, () => headOf(0.7, (x) => x > side / 2 + 30, 1))
   const valueAt = (values: Float32Array, index: number) => {
     const { x, y } = face.at(index)
     return values[Math.round(y) * side + Math.round(x)]
   }
-  // The outer ends of the eyes and of the cheeks, and the mouth with both of its corners.
-  for (const [index, mark] of [
-    ...[33, 192].map((one) => [one, 1]),
-    ...[263, 416, 13, 61, 291].map((one) => [one, 0]),
-  ]) {
-    expect(valueAt(guessed, index!)).toBeCloseTo(mark!, 1)
+  // The outer ends of the eyes, and the mouth with both of its corners.
+  for (const [index, mark] of [[33, 1], ...[263, 13, 61, 291].map((one) => [one, 0])]) {
+    expect(valueAt(glasses, index!)).toBeCloseTo(mark!, 1)
     // It comes in the light of what it joins.
     expect(valueAt(picture.red, index!)).toBeCloseTo(0.3, 0)
   }

@@ -10,6 +10,7 @@ const personWith = (lips: number, beard: object | null) =>
     face: faceStudy(landmarks, { left: 0.9, right: 0.9, lips }),
     appearance: async () => ({ eyeWear: null, beard }),
     impression: async () => ({ age: 30, male: 0 }),
+    study: { light: new Float32Array(400 * 400).fill(0.7), picture: { width: 400, height: 400 } },
   }) as unknown as KnownPerson
 
 it('takes no face with a blurred mouth, unless it is a beard that hides it', async () => {
@@ -33,13 +34,12 @@ const headWith = (yaw: number, pitch: number) =>
 it.each([
   ['both look into the camera', [4, -8], [-3, 2], undefined],
   ['they look to different sides', [18, 0], [-20, 0], undefined],
-  ['the face is turned, but its near half shows all', [21, -5], [2, 0], undefined],
-  ['the head is turned farther than the face', [2, 0], [17, 0], undefined],
-  ['the head looks aside', [2, 0], [23, 0], 'head_turned'],
-  ['the head looks down', [2, 0], [5, -24], undefined],
-  ['the head looks at its feet', [2, 0], [5, -38], 'head_turned'],
+  ['the face is a little turned', [18, -5], [2, -6], undefined],
+  ['the head is turned farther than the face', [2, 0], [19, -5], undefined],
+  ['the head looks aside', [2, 0], [25, 0], 'head_turned'],
+  ['the head looks aside and down', [2, 0], [17, -20], 'head_turned'],
   ['the head looks at the ceiling', [5, -10], [-1, 28], 'head_turned'],
-  ['the face is seen from far below', [-1, 28], [4, -7], 'face_hidden'],
+  ['the face leans forward and aside', [13, -28], [1, -5], 'face_hidden'],
   ['the face is seen from the side', [27, 0], [2, 0], 'face_hidden'],
   ['both are nearly profiles', [32, 0], [-32, 0], undefined],
 ] as const)('knows whom a face fits: %s', async (_name, from, to, errorCode) => {
@@ -56,26 +56,6 @@ it.each([
   const [taken, person] = [from, to].map((photoSize) => ({ ...headWith(0, 0), photoSize }) as KnownPerson)
   const checked = checkWearer(taken!, person!)
   await (errorCode ? expect(checked).rejects.toMatchObject({ errorCode }) : expect(checked).resolves.toBeUndefined())
-})
-
-it('gives a laughing head an earnest face only from a photo that shows it large enough', async () => {
-  const moved = landmarks.slice()
-  for (const [index, x, y] of [
-    [13, 0, -8],
-    [14, 0, 8],
-    [61, -8, 0],
-    [291, 8, 0],
-  ] as const) {
-    moved[index * 3]! += x
-    moved[index * 3 + 1]! += y
-  }
-  const headOf = (places: Float32Array, photoSize: number) =>
-    ({ ...headWith(0, 0), face: faceStudy(places), photoSize }) as KnownPerson
-  const [earnest, laughing] = [headOf(landmarks, 120), headOf(moved, 370)]
-  await expect(checkWearer(earnest, laughing)).rejects.toMatchObject({ errorCode: 'face_small' })
-  await expect(checkWearer(headOf(landmarks, 200), laughing)).resolves.toBeUndefined()
-  await expect(checkWearer(headOf(moved, 120), laughing)).resolves.toBeUndefined()
-  await expect(checkWearer(earnest, headOf(landmarks, 370))).resolves.toBeUndefined()
 })
 
 it('leaves whoever laughs with closed eyes to those who laugh, too', async () => {
@@ -103,7 +83,7 @@ it('refuses a moustache with the black shadow of a nose in its middle, but no bl
     }
     return {
       ...headWith(0, 0),
-      appearance: async () => ({ eyeWear: null, beard: {} }),
+      appearance: async () => ({ eyeWear: null, beard: { hairs: new Float32Array(side * side).fill(1) } }),
       parts: async () => ({ skin: new Float32Array(side * side).fill(1) }),
       study: { light, picture: { width: side, height: side } },
     } as unknown as KnownPerson

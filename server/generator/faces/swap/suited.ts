@@ -1,5 +1,6 @@
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import type { FaceStudy } from '@server/generator/faces/study'
+import { isFull } from '@server/generator/faces/swap/head'
 import { awayIn, mouthOf } from '@server/generator/faces/swap/smile'
 import { blurred } from '@server/generator/pixels/values'
 import { readSoft } from '@server/generator/pixels/warp'
@@ -26,12 +27,8 @@ export async function checkTaken(person: KnownPerson): Promise<void> {
   // A blurred mouth is no mouth on a sharp head; that of a bearded man comes with its beard.
   const isBlurred = lips < 0.6 && !beard
   if (isHidden || isBlurred || hasClosedEyes(person.face) || eyeWear?.isDark) throw hiddenFace()
-}
-
-/** Cheeks that a laugh has pushed up are smoothed for an earnest face: what it lacks in detail is flat as wax there. */
-function meetsLaughter(taken: FaceStudy, wearer: FaceStudy): boolean {
-  const [from, to] = [mouthOf(taken), mouthOf(wearer)]
-  return from.open < 0.04 && from.wide < 0.64 && to.open > 0.07 && to.wide > 0.66
+  // On another head it would pass for a moustache.
+  if (hasBlackLip(person)) throw hardShadow()
 }
 
 /** Whoever laughs with all their face looks through narrow eyes. */
@@ -43,8 +40,8 @@ function hasClosedEyes(face: FaceStudy): boolean {
 
 /** What is measured on a head that looks straight into the camera. */
 const usualPitch = -6
-/** So many degrees farther aside, back to the front, and up or down, a face can be turned by what its photo shows. */
-const [mostAside, mostBack, mostTilted] = [18, 22, 30]
+/** So many degrees a face can be turned, aside and up or down together: beyond that its features bend. */
+const mostTurned = 21
 /** Glasses are stiff: with them a head can't be turned by more. */
 const mostWithGlasses = 13
 
@@ -53,9 +50,10 @@ export async function checkWearer(taken: KnownPerson, person: KnownPerson): Prom
   const [from, to] = [taken.headTurn(), person.headTurn()]
   // Seen in a mirror, a head looks to the other side.
   const aside = Math.abs(to.yaw) - Math.abs(from.yaw)
-  const isTilted = Math.abs(from.pitch - to.pitch) > mostTilted
-  const isSteeper = Math.abs(to.pitch - usualPitch) > Math.abs(from.pitch - usualPitch)
-  if (Math.abs(person.turn) > 0.55 || aside > mostAside || (isTilted && isSteeper))
+  const isFar = Math.hypot(aside, to.pitch - from.pitch) > mostTurned
+  // Whoever looks farther away from the camera is asked for another photo.
+  const isFarther = Math.hypot(to.yaw, to.pitch - usualPitch) > Math.hypot(from.yaw, from.pitch - usualPitch)
+  if (Math.abs(person.turn) > 0.55 || (isFar && isFarther))
     throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side, up or down.')
   // Lids that are lowered that far leave no room for open eyes, and a beard seen from the side hides half of what is new.
   const isLowered = to.pitch < usualPitch - 8 && hasClosedEyes(person.face)
@@ -63,20 +61,20 @@ export async function checkWearer(taken: KnownPerson, person: KnownPerson): Prom
   // Under lids that a laugh has closed there is no room for open eyes, nor any light that would tell theirs.
   if (hasClosedEyes(person.face) && mouthOf(taken.face).open < 0.04)
     throw new GenerationError(415, 'eyes_closed', 'The chosen head has its eyes closed.')
-  if ((await person.appearance()).beard && hasBlackLip(person))
-    throw new GenerationError(415, 'hard_shadow', 'A hard shadow lies on the upper lip of the chosen head.')
+  // Only a full beard stays with all that lies on it.
+  const { beard } = await person.appearance()
+  if (beard && isFull(beard.hairs, person.face) && hasBlackLip(person)) throw hardShadow()
   // No half of a nose tells what the whole one is like.
   const isHalf = Math.abs(taken.turn) > 0.5 && Math.abs(taken.turn) - Math.abs(person.turn) > 0.15
   // Nor does half a beard: its hairs would lie in a pattern.
   const isHalfBearded = Math.abs(taken.turn) - Math.abs(person.turn) > 0.2 && (await taken.appearance()).beard
   const isStiff = Math.abs(aside) > mostWithGlasses && (await taken.appearance()).eyeWear
-  if (-aside > mostBack || isHalf || isHalfBearded || isTilted || isStiff) throw hiddenFace()
+  if (isFar || isHalf || isHalfBearded || isStiff) throw hiddenFace()
   // Brightened, a face that was hardly lit is noise.
   const [dim, bright] = [await brightSkinOf(taken), await brightSkinOf(person)]
   if (dim < 0.5 && bright > dim * 1.4) throw hiddenFace()
   // Much enlarged, so few pixels are a blur among sharp hair: the larger the head, the sooner.
-  const usual = Math.max(Math.min(85, person.photoSize * 0.5), Math.min(100, person.photoSize * 0.22))
-  const least = meetsLaughter(taken.face, person.face) ? Math.max(usual, person.photoSize * 0.45) : usual
+  const least = Math.max(Math.min(85, person.photoSize * 0.5), Math.min(100, person.photoSize * 0.22))
   if (taken.photoSize < least)
     throw new GenerationError(415, 'face_small', 'The face photo shows its face much smaller than the chosen one.')
 }
@@ -100,5 +98,7 @@ async function brightSkinOf(person: KnownPerson): Promise<number> {
   const found = person.study.light.filter((_, at) => skin[at]! > 0.8).sort()
   return found[Math.floor(found.length * 0.95)] ?? 1
 }
+
+const hardShadow = () => new GenerationError(415, 'hard_shadow', 'A hard shadow lies on the upper lip.')
 
 const childFace = () => new GenerationError(415, 'child_face', 'Faces of children are not exchanged.')

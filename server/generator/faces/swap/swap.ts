@@ -3,7 +3,6 @@ import { type Head, takenHead, wearingHead } from '@server/generator/faces/swap/
 import { checkTaken, checkWearer } from '@server/generator/faces/swap/suited'
 import { inSkinOf } from '@server/generator/faces/swap/tone'
 import { worn } from '@server/generator/faces/swap/worn'
-import { hex } from '@server/generator/pixels/colour'
 import type { Picture } from '@server/generator/pixels/picture'
 import type { Point } from '@server/generator/pixels/warp'
 import { GenerationError } from '@server/jobs/generator'
@@ -20,7 +19,6 @@ export async function swapped(
 ): Promise<Picture> {
   const taken = await personIn(source, undefined, 'head')
   await checkTaken(taken)
-  const irises = hex((await taken.colours()).eyes)
   const heads = new Map<boolean, Promise<Head>>()
   let result = photo
   const refusals: GenerationError[] = []
@@ -32,7 +30,7 @@ export async function swapped(
       const isBare = !(await person.appearance()).eyeWear
       if (!heads.has(isBare)) heads.set(isBare, takenHead(taken, isBare))
       const { photo: toned, close } = await inSkinOf(taken, placed, result)
-      const after = worn((await heads.get(isBare))!, await wearingHead(person, close(person.study.picture)), irises)
+      const after = worn((await heads.get(isBare))!, await wearingHead(person, close(person.study.picture)))
       // Old moles and lashes are no detail of the new face.
       result = laidBack(toned, box, close(person.study.picture), person.face, after, 0.02)
     } catch (error) {

@@ -28,7 +28,9 @@ export async function inSkinOf(
   const seen = clamp(brightness(skinColour), 0.05, 0.95)
   const wanted = clamp(seen * lighter, 0.04, 0.82)
   const bend = (wanted * (1 - seen)) / (seen * (1 - wanted))
-  const hues = own.map((value, channel) => value / there[channel]! / lighter)
+  // Darker skin is no greyer.
+  const [red, green, blue] = own.map((value, channel) => value / there[channel]! / lighter) as [number, number, number]
+  const hues = [Math.max(1, red), green, Math.min(1, blue)]
   const toned = (picture: Picture, skin: Values): Picture => {
     const light = luminanceOf(picture)
     const result = copyOf(picture)

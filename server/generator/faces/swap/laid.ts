@@ -1,0 +1,94 @@
+import { canon } from '@server/generator/characters/face'
+import { bent } from '@server/generator/faces/bend'
+import { leftBrow, leftEye, lips, mouth, oval, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
+import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
+import type { Head } from '@server/generator/faces/swap/head'
+import { areaOf as areaOfTriangle } from '@server/generator/pixels/mesh'
+import { planesOf, type Values } from '@server/generator/pixels/picture'
+import { type Point, readSharp, shiftAt, type Warp, warpFrom } from '@server/generator/pixels/warp'
+import { clamp } from '@/platform/numbers'
+
+/** Lets each landmark come from another place, and everything between follow. */
+function warpOnto(
+  width: number,
+  height: number,
+  { centre, size }: FaceStudy,
+  indices: readonly number[],
+  to: (index: number) => Point,
+  from: (index: number) => Point,
+): Warp {
+  const places = indices.map(to)
+  const bend = bent(
+    places.map(({ x, y }) => ({ x: (x - centre.x) / size, y: (y - centre.y) / size })),
+    indices.map(from),
+    0.0005,
+  )
+  return warpFrom(width, height, Math.max(4, Math.round(size / 80)), (x, y) => {
+    const [u, v] = [(x - centre.x) / size, (y - centre.y) / size]
+    return Math.abs(u) > 0.9 || Math.abs(v) > 1.1 ? { x: -1e5, y: -1e5 } : bend(u, v)
+  })
+}
+
+const outlines = new Set([...leftEye, ...rightEye, ...lips, ...mouth, ...leftBrow, ...rightBrow, ...oval])
+/** Every place would take four times as long to bend and look the same. */
+const anchors = Array.from({ length: 468 }, (_, index) => index).filter(
+  (index) => index % 3 === 0 || outlines.has(index),
+)
+
+/** Places that the nose or a cheek hides on either head: whatever lies there belongs to something nearer. */
+function foldedIn(places: readonly Point[], from: (index: number) => Point): Set<number> {
+  const result = new Set<number>()
+  for (let at = 0; at < canon.triangles.length; at += 3) {
+    const corners = canon.triangles.slice(at, at + 3) as [number, number, number]
+    const [there, here] = [corners.map((index) => places[index]!), corners.map(from)] as [Triangle, Triangle]
+    const plain = corners.map((index) => ({ x: canon.points[index]![0], y: -canon.points[index]![1] })) as Triangle
+    const way = Math.sign(areaOfTriangle(...plain))
+    if (areaOfTriangle(...there) * way <= 0 || areaOfTriangle(...here) * way <= 0)
+      for (const index of corners) result.add(index)
+  }
+  return result
+}
+
+type Triangle = [Point, Point, Point]
+
+/** A face bent onto another head. */
+export function laidOnto(source: Head, target: Head, places: Point[]): Head {
+  const { width, height } = target.picture
+  const { size } = target.face
+  const outline = pointsAt(target.face.landmarks, oval)
+  const folded = foldedIn(places, source.face.at)
+  // Right beside the outline, which moves less, the plate would fold.
+  const isFree = (index: number) => {
+    const { x, y } = target.face.at(index)
+    return (
+      !folded.has(index) &&
+      (oval.includes(index) || outline.every((one) => Math.hypot(one.x - x, one.y - y) > size * 0.08))
+    )
+  }
+  const warp = warpOnto(width, height, target.face, anchors.filter(isFree), (index) => places[index]!, source.face.at)
+  const { width: lastX, height: lastY } = source.picture
+  const planes = [
+    ...planesOf(source.picture),
+    source.covered.map((value) => 1 - value),
+    ...[source.beard, source.glasses],
+  ]
+  const results = planes.map(() => new Float32Array(width * height))
+  const [red, green, blue, free, beard, glasses] = results as [Values, Values, Values, Values, Values, Values]
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      const shift = shiftAt(warp, x, y)
+      const [fromX, fromY] = [x + shift.x, y + shift.y]
+      if (fromX < 0 || fromY < 0 || fromX > lastX - 1 || fromY > lastY - 1) continue
+      readSharp(planes, lastX, lastY, fromX, fromY, results, y * width + x)
+    }
+  }
+  const landmarks = target.face.landmarks.slice()
+  for (const [index, { x, y }] of places.entries()) landmarks.set([x, y], index * 3)
+  return {
+    picture: { width, height, red, green, blue },
+    face: faceStudy(landmarks),
+    covered: free.map((value) => clamp(1 - value)),
+    beard: beard.map((value) => clamp(value)),
+    glasses: glasses.map((value) => clamp(value)),
+  }
+}
