@@ -3,7 +3,7 @@ import type { SeenParts } from '@server/generator/faces/seenParts'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import type { Values } from '@server/generator/pixels/picture'
 import { filled } from '@server/generator/pixels/shapes'
-import { blurred, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, combine, statisticsOf } from '@server/generator/pixels/values'
 
 /** The middle of the forehead, above the brows. */
 export function middleOfForehead({ picture: { width, height } }: Study, face: FaceStudy): Values {
@@ -20,10 +20,12 @@ const streaks = { contrast: 0.015, upright: 1.7 }
 /** How far a line is followed to both sides, in shares of the face's size. */
 const reach = 0.032
 
-/** Whether a fringe hangs down the forehead that passes for skin, as fair hair does in a flash. */
-export function hasFringeLikeSkin(study: Study, face: FaceStudy, { hair, skin }: SeenParts): boolean {
-  const { light, picture } = study
-  const { width, height } = picture
+/** How clear lines are that run down the forehead, and those across it, where `places` holds. */
+export function linesOn(
+  { light, picture: { width, height } }: Study,
+  face: FaceStudy,
+  places: Values,
+): Record<'down' | 'across', number> {
   const even = blurred(light, width, height, face.size * 0.015)
   const lineAt = (at: number, along: { x: number; y: number }) => {
     let sum = 0
@@ -35,11 +37,18 @@ export function hasFringeLikeSkin(study: Study, face: FaceStudy, { hair, skin }:
     return Math.abs(sum) / 9
   }
   let [all, down, across] = [1e-6, 0, 0]
-  for (const [at, value] of middleOfForehead(study, face).entries()) {
-    if (value < 0.5 || hair[at]! > 0.5) continue
+  for (const [at, value] of places.entries()) {
+    if (value < 0.5) continue
     all++
     down += lineAt(at, face.down)
     across += lineAt(at, face.right)
   }
-  return down / all > streaks.contrast * statisticsOf(light, skin).mean && down > streaks.upright * across
+  return { down: down / all, across: across / all }
+}
+
+/** Whether a fringe hangs down the forehead that passes for skin, as fair hair does in a flash. */
+export function hasFringeLikeSkin(study: Study, face: FaceStudy, { hair, skin }: SeenParts): boolean {
+  const bare = combine(middleOfForehead(study, face), hair, (value, hair) => (hair > 0.5 ? 0 : value))
+  const { down, across } = linesOn(study, face, bare)
+  return down > streaks.contrast * statisticsOf(study.light, skin).mean && down > streaks.upright * across
 }

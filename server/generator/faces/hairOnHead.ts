@@ -1,4 +1,5 @@
 import { darkRoom } from '@server/generator/faces/darkRoom'
+import { linesOn } from '@server/generator/faces/fringe'
 import { type HairLight, hairLight } from '@server/generator/faces/hairLight'
 import { thinnedAtSkin } from '@server/generator/faces/hairline'
 import { type HairMask, type Soft, softOn } from '@server/generator/faces/hairMask'
@@ -15,7 +16,7 @@ import { combine, merged, product, reducedValues, stretchedValues } from '@serve
 import type { Box } from '@/engine/vision/seen'
 import { solvedByColours } from '@/engine/vision/trained/colourSolution'
 import { piecesOn } from '@/engine/vision/trained/pieces'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** The hair of the head without the beard, hair by hair. */
 export interface HairOnHead {
@@ -168,12 +169,14 @@ async function shareIn(
     return forehead[at]! > 0.3 && value < 0.84 * usual && rough[at]! > 0.03 * usual ? 1 : 0
   })
   // A fringe hangs over the middle as well; at a temple alone it is the shadow of the hair beside it.
-  const inMiddle = dark.reduce((sum, value, at) => {
+  const inMiddle = dark.map((value, at) => {
     const [x, y] = [(at % width) - face.centre.x, Math.floor(at / width) - face.centre.y]
     const aside = Math.abs(x * face.right.x + y * face.right.y) / face.size
-    return sum + (aside < 0.2 && near[at]! < 0.03 ? value : 0)
-  }, 0)
-  const hasFringe = inMiddle > leastFringe * face.size ** 2
+    return aside < 0.2 && near[at]! < 0.03 ? value : 0
+  })
+  // Raised brows fold a forehead across.
+  const lines = linesOn(study, face, inMiddle)
+  const hasFringe = sumOf(inMiddle) > leastFringe * face.size ** 2 && lines.down > lines.across
   const veiled = hasFringe ? dark : dark.fill(0)
   const fringed = hasFringe ? forehead : new Float32Array(forehead.length)
   const isOther = (value: number, at: number) =>

@@ -74,7 +74,7 @@ const frames = {
   /** The head with room for a hat. */
   hat: { beside: 2.1, above: 2.2, below: 2, faceSize: 360 },
   /** A bust with all of the hair. */
-  mane: { beside: 2.1, above: 2, below: 3.5, faceSize: 310 },
+  mane: { beside: 2.1, above: 2, below: 3.5, faceSize: 240, mostSize: 310 },
   /** With the longest hair, and clothes. */
   figure: { beside: 2.2, above: 2, below: 3.6, faceSize: 300 },
   /** Only the face changes, as sharply as the photo shows it. */

@@ -21,7 +21,7 @@ it('moves somebody before a wall, keeps each line of the wall and goes on with i
     const share = Math.exp(-((Math.hypot(x - 80, y - 80) / 60) ** 4))
     return { x: x - shift * share, y: y - shift * 0.5 * share }
   })
-  const { red, green } = await warpedBeforePlace({ person } as Study, { size: 90 } as FaceStudy, picture, warp)
+  const { red, green } = warpedBeforePlace({ person } as Study, { size: 90 } as FaceStudy, picture, warp)
   const at = (x: number, y: number) => y * side + x
   expect(green[at(119, 85)]).toBeLessThan(0.1)
   for (let y = 40; y < 120; y++) expect(red[at(136, y)]).toBeCloseTo(wall(y), 5)

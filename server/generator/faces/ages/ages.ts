@@ -38,9 +38,7 @@ export async function aged(person: KnownPerson, years: number, keepsShape = fals
   if (isYounger && age < youngest)
     throw new GenerationError(422, 'looks_that_young', 'This face looks that young already.')
   const sitter = await sitterOf(person)
-  const picture = await (isYounger
-    ? younger(sitter, clamp(0.5 + (age - target) / 35))
-    : older(sitter, target, keepsShape))
+  const picture = isYounger ? younger(sitter, clamp(0.75 + (age - target) / 40)) : older(sitter, target, keepsShape)
   return isGrey(person.study.picture) ? inToneOf(person.study.picture, picture) : picture
 }
 

@@ -8,7 +8,7 @@ import { type FaceStudy, halfSeen, turnOf } from '@server/generator/faces/study'
 import { ageSpots } from '@server/generator/faces/wrinkles'
 import { mixed, tintOf } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { layered, noiseFrom } from '@server/generator/pixels/random'
+import { noiseFrom } from '@server/generator/pixels/random'
 import { blurred, combine, merged, product, statisticsOf } from '@server/generator/pixels/values'
 import { type Point, readSoft, type Warp } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
@@ -17,7 +17,7 @@ import { clamp, mix, smoothStep } from '@/platform/numbers'
 const seed = 7
 
 /** Skin, hair and shape grow old together: what only one of them shows looks like make-up or a wig. */
-export async function older(sitter: Ageing, years: number, keepsShape = false): Promise<Picture> {
+export function older(sitter: Ageing, years: number, keepsShape = false): Picture {
   const { age } = sitter
   // What this face has aged already is not added once more.
   const old = Math.max(0.2, oldness(years) - 0.45 * oldness(age) * smoothStep(age, 33, 45))
@@ -42,15 +42,16 @@ function agedSkin(sitter: Ageing, years: number): Picture {
   const brown = late * brownOf(parts.skinColour)
   const old = mix(years, Math.min(years, 1), late * mix(0.35, 1, brown))
   const places = placesOf(face.landmarks, width, height, size * 0.015)
-  const shade = shadeOf(sitter, heightsOf(sitter, places, old), mix(0.25, 0.33, smoothStep(old, 0.5, 1.3)))
-  // Folds take light from single places, not from the face: it stays as light as the neck.
-  const balance = clamp(1 / statisticsOf(shade, parts.skin).mean, 1, 1.25)
+  const shade = shadeOf(
+    sitter,
+    heightsOf(sitter, places, old),
+    mix(0.25, mix(0.33, 0.2, brown), smoothStep(old, 0.5, 1.3)),
+  )
   const hairs = beard && blurred(beard.hairs, width, height, size * 0.025)
   const own = ownRelief(light, parts.skin, width, height, size)
   const skinLight = statisticsOf(light, parts.skin).mean
   const spots = ageSpots(face, width, height, smoothStep(old, 0.3, 1), seed)
   const spotted = 0.3 * smoothStep(skinLight, 0.15, 0.5)
-  const noise = noiseFrom(seed + 1)
   const tints = tintOf(mixed(tintOf(parts.skinColour), [1.24, 0.93, 0.8], 0.4))
   const powers = shadePowers(picture, light, parts.skin, mix(0.5, 0.1, late))
   const result = copyOf(picture)
@@ -61,27 +62,26 @@ function agedSkin(sitter: Ageing, years: number): Picture {
     if (share < 0.01) continue
     const bare = hairs ? smoothStep(hairs[at]!, 0.5, 0.08) : 1
     const inside = places.inside[at]!
-    const relief = mix(
-      1,
-      shade[at]! * mix(1, balance, inside) * Math.exp(own[at]! * old * inside * (1 - 0.5 * brown)),
-      bare,
-    )
+    const relief = mix(1, shade[at]! * Math.exp(own[at]! * old * inside * (1 - 0.5 * brown)), bare)
     // More light on its highlights would turn brown skin into gold.
     const factor = relief > 1 ? relief ** (1 - brown * smoothStep(light[at]! / skinLight, 0.85, 1.15)) : relief
-    // Blood and pigment gather in patches.
-    const [u, v] = [((at % width) / size) * 16, (Math.floor(at / width) / size) * 16]
-    const uneven = old * bare * inside * (1 - 0.6 * brown)
-    const patch = (layered(noise, u, v, 5, 0.72) - 0.5) * 0.45 * uneven
-    const rosy = Math.max(0, layered(noise, v * 0.5 + 40, u * 0.5, 3, 0.6) - 0.5) * 0.3 * uneven
     const spot = spots[at]! * parts.skin[at]! * spotted * bare
     // In the glare skin has lost its colour, and its shade would be grey.
-    const deeper = old * 0.12 * bare + Math.max(0, 1 - factor) * 1.3
+    const deeper = old * 0.08 * bare + Math.max(0, 1 - factor) * mix(1.3, 0.6, brown)
     for (const [index, plane] of planes.entries()) {
       const own = befores[index]![at]!
       const lit = mix(own, light[at]! * tints[index]!, deeper) * factor ** (factor < 1 ? powers[index]! : 1)
-      const mottled = 1 + Math.max(0, patch) * 0.16 + Math.min(0, patch) * blotch[index]! + rosy * rose[index]!
-      const paler = mix(lit, light[at]! * factor, old * 0.1 * bare)
-      plane[at] = clamp(mix(own, paler * mottled * (1 - spot * stain[index]!), share))
+      plane[at] = clamp(mix(own, lit * (1 - spot * stain[index]!), share))
+    }
+  }
+  // Folds take light from single places, not from the face: everywhere it stays as light as it was, and has its colour.
+  const soft = (values: Values) => blurred(product(values, parts.skin), width, height, size * 0.11)
+  for (const [index, plane] of planes.entries()) {
+    const [before, after] = [soft(befores[index]!), soft(plane)]
+    for (let at = 0; at < light.length; at++) {
+      const share = parts.skin[at]! * places.inside[at]!
+      if (share < 0.01) continue
+      plane[at] = clamp(plane[at]! * mix(1, clamp((before[at]! + 1e-3) / (after[at]! + 1e-3), 0.8, 1.4), share))
     }
   }
   return result
@@ -95,16 +95,14 @@ function ownRelief(light: Values, skin: Values, width: number, height: number, s
   ) as [Values, Values]
   return close.map((value, at) => {
     const relief = Math.log((value + 0.02) / (wide[at]! + 0.02))
-    return smoothStep(skin[at]!, 0.5, 0.95) * (relief < 0 ? 0.9 * Math.max(-0.35, relief) : 0.4 * Math.min(0.2, relief))
+    return (
+      smoothStep(skin[at]!, 0.5, 0.95) * (relief < 0 ? 0.65 * Math.max(-0.25, relief) : 0.4 * Math.min(0.2, relief))
+    )
   })
 }
 
-/** How much of red, green and blue a brown patch takes away, a red one adds, and a spot takes away. */
-const [blotch, rose, stain]: readonly [Colour, Colour, Colour] = [
-  [0.26, 0.4, 0.48],
-  [0.06, -0.24, -0.22],
-  [0.45, 0.7, 0.85],
-]
+/** How much of red, green and blue a spot takes away. */
+const stain: Colour = [0.45, 0.7, 0.85]
 
 /** How far the flesh of an old face stands out from this one, in pixels. */
 function heightsOf(sitter: Ageing, places: Places, old: number): Values {
@@ -149,7 +147,7 @@ function linesOf({ face, isMan }: Ageing): (x: number, y: number) => number {
   // Bows around the mouth lie on the side of a cheek, where a head that looks aside shows them too broad.
   const frontal = smoothStep(Math.abs(turnOf(face)), 0.3, 0.12)
   // A smile draws the lips smooth.
-  const pleats = (isMan ? 0.4 : 0.8) * smoothStep(Math.abs(mouth) / face.size, 0.4, 0.3)
+  const pleats = 0.4 * frontal * smoothStep(Math.abs(mouth) / face.size, 0.4, 0.3)
   const within = (value: number, from: number, until: number) => smoothStep(value, from * scale, until * scale)
   return (x, y) => {
     const forehead = within(y, 0.33, 0.3)
@@ -167,7 +165,7 @@ function linesOf({ face, isMan }: Ageing): (x: number, y: number) => number {
       strength *
       mix(1, isMan ? 1.05 : 0.7, forehead) *
       mix(1, pleats, lips) *
-      mix(1, mix(0.25, 1, frontal), cheek)
+      mix(1, mix(0.25, 0.6, frontal), cheek)
     )
   }
 }
@@ -227,7 +225,7 @@ const softened = (shade: number, deepest: number): number =>
 const ivory: Colour = [0.95, 0.91, 0.82]
 
 /** Lips beside the skin around them: any other red would look grey or blue there. */
-const rosier: Colour = [1.07, 0.97, 0.97]
+const rosier: Colour = [1.14, 0.94, 0.96]
 
 /** Lashes get thin, eyes lose their glare, and lips come near to the skin's own colour. */
 function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, picture: Picture, old: number): Picture {

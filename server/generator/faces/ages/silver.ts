@@ -30,7 +30,7 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
   const { study, face, parts } = sitter
   const skinLight = statisticsOf(study.light, parts.skin).mean
   // In a dim room white hair is dim as well.
-  const bright = (0.34 + 0.58 * skinLight) * mix(0.86, 1.12, smoothStep(grey, 0.75, 1))
+  const bright = (0.27 + 0.65 * skinLight) * mix(0.86, 1.12, smoothStep(grey, 0.75, 1))
   const white = Math.min(bright, Math.max(0.3, endsOf(study.light).high * 0.98))
   const soft = softOn(picture.width, picture.height, face.size)
   // Real brows lie a little beside the place where every face has some.
@@ -47,7 +47,7 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
 /** White hair is a little warm, more so by a warm lamp, which shows on the skin, and where it was brown or red. */
 function whiteTint(skin: Colour, before: Colour): Colour {
   const [lamp, old] = [skin, before].map(([red, , blue]) => Math.log((red + 0.02) / (blue + 0.02)) - 0.47)
-  const warm = clamp(0.03 + 0.07 * lamp! + 0.02 * Math.max(0, old!), 0, 0.07)
+  const warm = clamp(0.05 + 0.08 * lamp! + 0.02 * Math.max(0, old!), 0, 0.1)
   // Between red and blue as lamps have it: otherwise it would be lilac, or green.
   return tintOf([1 + warm, 1, 1 - 1.2 * warm])
 }
@@ -72,9 +72,15 @@ function greyHair(greying: Greying, picture: Picture): Picture {
     const [x, y] = [strand.at % picture.width, Math.floor(strand.at / picture.width)]
     // Along the forehead it is thin, and beside cheek and throat it lies in the shade.
     const edge = smoothStep(beside[strand.at]!, 0.04, 0.35)
+    const low = below(face, x, y)
     const shade =
-      lit[strand.at]! ** mix(0.7, 1, pale) * (1 - edge * mix(0.1, 0.25, smoothStep(below(face, x, y), 0.25, 0.4)))
-    const hair = silver(greying, strand, greyAt(face, x, y, front[strand.at]!, whites), shade)
+      lit[strand.at]! ** mix(0.7, 1, pale) *
+      (1 - edge * mix(0.1, 0.25, smoothStep(low, 0.25, 0.4))) *
+      mix(1, fromAbove(low, front[strand.at]!), pale)
+    const full = silver(greying, strand, greyAt(face, x, y, front[strand.at]!, whites), shade)
+    // Single white hairs hardly stand out from the forehead that they lie on.
+    const single = 0.6 * pale * smoothStep(front[strand.at]!, 0.3, 0.6) * smoothStep(low, -0.03, -0.1)
+    const hair = single ? mixed(full, scalp(strand.at), single) : full
     const bare =
       thin * balding(face, x, y, front[strand.at]!) * mix(0.55, 1.2, noise((x / face.size) * 9, (y / face.size) * 9))
     if (bare < 0.02) return hair
@@ -83,6 +89,10 @@ function greyHair(greying: Greying, picture: Picture): Picture {
     return mixed(hair, scalp(strand.at), gap)
   })
 }
+
+/** White hair is brightest on top, and darkest where it hangs behind the neck. */
+const fromAbove = (below: number, skin: number): number =>
+  mix(1.14, 0.9, smoothStep(below, -0.6, 0.5)) * (1 - 0.35 * smoothStep(skin, 0.02, 0.4) * smoothStep(below, 0.35, 0.8))
 
 /** The skin as it goes on below the hair, as rough as that of the forehead in front of it. */
 function scalpOf({ face, skin, soft }: Greying, picture: Picture): (at: number) => Colour {
@@ -111,9 +121,9 @@ function softLight({ study, face, onHead, soft }: Greying, { width, height }: Pi
   const seen = steps.map((value, at) => (value - around[at]!) * core[at]!)
   const calm = combed(seen, flow, width, height, share, { thick: 1, long: size * 0.012 })
   const fine = drawnNoise(flow, width, height, share, { thick: size * 0.0018, long: size * 0.05, seed: 5 })
-  const [sum, weight] = [soft(product(light.locks, share), 0.05), soft(share, 0.05)]
+  const [sum, weight] = [soft(product(light.locks, share), 0.07), soft(share, 0.07)]
   return [
-    combine(sum, weight, (value, hair) => (0.75 * value) / (hair + 1e-3)),
+    combine(sum, weight, (value, hair) => (1.8 * value) / (hair + 1e-3)),
     combine(calm, fine, (value, hair) => 2.2 * value + 0.15 * hair),
   ]
 }
@@ -158,11 +168,11 @@ function silver({ white, tint, grey, onHead }: Greying, strand: Strand, whites: 
   const rank = 0.5 + 0.5 * Math.tanh(0.8 * Math.tanh(0.7 * strand.strand))
   const from = 0.9 - mix(1.5, 2, smoothStep(whites, 0.4, 0.8)) * whites
   const isWhite = smoothStep(rank, from, from + 1)
-  const light = white * mix(0.68, 0.8, whites) * shade * lightOn(strand, white)
+  const light = white * mix(0.68, 0.94, smoothStep(whites, 0.3, 1)) * shade * lightOn(strand, white)
   // Nobody's fair hair gets darker.
   const pale = Math.max(
     Math.min(plain, 1.5 * usual),
-    light < 0.62 ? light : 0.62 + 0.28 * Math.tanh((light - 0.62) / 0.28),
+    light < 0.7 ? light : 0.7 + 0.24 * Math.tanh((light - 0.7) / 0.24),
   )
   const faded = 0.85 * smoothStep(grey, 0.1, 0.8)
   return tint.map((share, index) =>
@@ -203,12 +213,15 @@ function greyBeard(greying: Greying, picture: Picture): void {
   )
   // Without a thick beard, what is dark without a single hair can lie in the shade.
   const thick = smoothStep(beard.cover, 0.12, 0.35)
+  // Below a full beard the throat has a few hairs at most.
+  const near = mask.beard && soft(mask.beard, 0.04)
   const grown = soft(
     beard.zone.map((zone, at) => {
       const hairs = smoothStep(rough[at]! / (smooth + 0.01), 1.05, 1.9)
-      return Math.max((mask.beard?.[at] ?? 0) * mix(0.5 + 0.5 * hairs, 1, thick), zone * hairs)
+      const beside = near ? mix(1, smoothStep(near[at]!, 0.02, 0.4), thick) : 1
+      return Math.max((mask.beard?.[at] ?? 0) * mix(0.5 + 0.5 * hairs, 1, thick), zone * hairs * beside)
     }),
-    0.025,
+    0.015,
   )
   const others = soft(merged(parts.lips, parts.things, parts.clothes, parts.eyes), 0.006)
   const planes = planesOf(picture)
@@ -225,7 +238,7 @@ function greyBeard(greying: Greying, picture: Picture): void {
       const lit = clamp(skin / skinLight, 0.5, 1.1)
       const pale = mix(skin * 0.86, white * lit * mix(0.62, 0.9, old), thick)
       const gain = clamp(pale / (even[at]! + 0.02), 1, mix(mix(1.5, 1.9, old), 5, thick))
-      const hair = clamp((light[at]! + 0.02) / (even[at]! + 0.02), 0.5, 1.5) ** mix(-0.25, -0.7, old)
+      const hair = clamp((light[at]! + 0.02) / (even[at]! + 0.02), 0.5, 1.5) ** mix(-0.25, mix(-0.7, -0.2, thick), old)
       const lifted = mix(1, gain * hair, share)
       const now = brightness(planes.map((plane) => plane[at]!) as unknown as Colour)
       for (const [index, plane] of planes.entries())
@@ -263,7 +276,7 @@ function greyBrows(
     const now = brightness(planes.map((plane) => plane[at]!) as unknown as Colour)
     const hairy = share * smoothStep((bare - now) / Math.max(0.04, bare - dark), 0.05, 0.6)
     if (hairy < 0.01) continue
-    const hair = ((now + 0.02) / (even[at]! + 0.02)) ** 0.85
+    const hair = ((now + 0.02) / (even[at]! + 0.02)) ** 0.5
     const pale = Math.max(bare * mix(0.5, isMan ? 0.8 : 0.88, old), Math.min(1.05 * bare, white * mix(0.2, 0.5, old)))
     // The skin between the hairs is no hair that shines.
     const lifted = Math.max(now, Math.min(pale * hair, Math.max(0.97 * bare, 1.15 * pale)))

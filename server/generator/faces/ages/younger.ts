@@ -12,7 +12,7 @@ import { readSoft, type Warp } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** `young` from 0 to 1: how far back the way goes. */
-export function younger(sitter: Ageing, young: number): Promise<Picture> {
+export function younger(sitter: Ageing, young: number): Picture {
   const picture = youngHair(sitter, youngSkin(sitter, young), young)
   return warpedBeforePlace(sitter.study, sitter.face, picture, youngShape(sitter, young))
 }
