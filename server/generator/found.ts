@@ -1,9 +1,11 @@
 import { place } from '@server/generator/faces/landmarks'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
-import { groupIn, peopleOf, wholePeople } from '@server/generator/models/people'
+import { peopleOf } from '@server/generator/models/people'
 import { objectMasks } from '@server/generator/models/photos'
 import { sessions } from '@server/generator/models/sessions'
 import { visionModels } from '@server/generator/models/visionModels'
+import type { Hand } from '@server/generator/nails/hands'
+import { handsOf } from '@server/generator/nails/nails'
 import {
   type Colour,
   fromMask,
@@ -19,16 +21,14 @@ import { blurred, reducedValues, stretchedValues } from '@server/generator/pixel
 import type { Point } from '@server/generator/pixels/warp'
 import { GenerationError } from '@server/jobs/generator'
 import type { Face } from '@/engine/vision/seen'
-import { deepest } from '@/engine/vision/subject/closer'
-import { realFaces } from '@/engine/vision/subject/realFaces'
 import { subjectEdge, subjectIn } from '@/engine/vision/subject/subject'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
-import { filledHoles, piecesOf, piecesOn } from '@/engine/vision/trained/pieces'
+import { filledHoles, piecesOf } from '@/engine/vision/trained/pieces'
 import { smoothStep, sumOf } from '@/platform/numbers'
 
 const known = new WeakMap<Picture, Promise<Values | null>>()
-/** So many heights of a face below its brow are the knees. */
-const toKnees = 5
+/** What is held lies so far before the tips of fingers, in sizes of the hand. */
+const ahead = 0.25
 
 /**
  * What a photo is of, with its loose hair and soft edges: what touches belongs together, such as a sailor and the boat.
@@ -45,81 +45,19 @@ export function subjectOf(picture: Picture): Promise<Values | null> {
 
 async function foundSubject(picture: Picture): Promise<Values | null> {
   const [pixels, people] = [toPixels(picture), peopleOf(picture)]
-  const mask = await subjectIn(pixels, people, visionModels, { sessions, size: 'large' })
-  if (!mask) return null
-  const faces = await realFaces(pixels, await people.faces(), visionModels)
-  return faces.length ? withShoes(picture, fromMask(mask), faces) : withoutBites(picture, fromMask(mask))
+  const held = async (faces: readonly Face[]) => (await handsOf(pixels, faces)).flatMap(beforeFingers)
+  const mask = await subjectIn(pixels, people, visionModels, { sessions, size: 'large' }, { held })
+  return mask && fromMask(mask)
 }
 
-/** Shoes are lost on ground of their colour. What is missing of somebody alone from the knees down is added. */
-async function withShoes(picture: Picture, subject: Values, [face, ...others]: Face[]): Promise<Values> {
-  const { width, height } = picture
-  const low = subject.findLastIndex((value) => value > 0.5) / width
-  // Who is cut off at the hips shows no shoes.
-  if (!face || others.length || low > height * 0.98 || low < face.box.y + toKnees * face.box.height) return subject
-  const { people } = await groupIn(picture)
-  const [whole] = await wholePeople(picture, people.slice(0, 1), people)
-  const knees = (face.box.y + toKnees * face.box.height) * width
-  const missing = Uint8Array.from(whole!.mask, (value, at) => (at > knees && value > 0.6 && subject[at]! < 0.4 ? 1 : 0))
-  const deep = blurred(Float32Array.from(missing), width, height, face.box.height * 0.05)
-  const core = Uint8Array.from(deep, (value) => (value > 0.85 ? 1 : 0))
-  const added = piecesOn(missing, core, width, height)
-  const near = blurred(Float32Array.from(added), width, height, 1.5)
-  return subject.map((value, at) => Math.max(value, Math.min(whole!.mask[at]!, near[at]! * 2)))
-}
-
-/** So much more than the subject the same thing may be, when somebody taps on it. Beyond that it is ground and wall. */
-const mostBitten = 1.1
-
-/** A pale eye or a dark neck can be lost inside of an animal or a thing: a tap on what is sure brings it back. */
-async function withoutBites(picture: Picture, subject: Values): Promise<Values> {
-  const { width, height } = picture
-  const size = sumOf(subject)
-  const deep = blurred(subject, width, height, Math.max(width, height) * 0.02)
-  const taps = deepest(deep, width, { apart: 0.35 * Math.sqrt(size), most: 4 })
-  if (!taps.length) return subject
-  const whole = (await objectMasks(picture, taps)).find((thing) => {
-    const share = sumOf(thing) / size
-    return share > 1.01 && share < mostBitten && likeness(thing, subject) > 0.85
+/** Thumb and index finger point at what they hold. */
+const beforeFingers = ({ joints, size }: Hand): Point[] =>
+  [4, 8].map((tip) => {
+    const [end, before] = [joints[tip]!, joints[tip - 1]!]
+    const long = Math.hypot(end.x - before.x, end.y - before.y) + 1e-6
+    const share = (ahead * size) / long
+    return { x: end.x + (end.x - before.x) * share, y: end.y + (end.y - before.y) * share }
   })
-  if (!whole) return subject
-  const open = gapsIn(picture, subject)
-  return subject.map((value, at) => (open[at] ? value : Math.max(value, whole[at]!)))
-}
-
-/** What is seen through a gap has nearly the colour of the ground around the thing. */
-const likeGround = 0.12
-
-/** The gaps in a thing through which one sees the ground, such as the loop of a lace. */
-function gapsIn(picture: Picture, subject: Values): Uint8Array {
-  const { width, height } = picture
-  const inside = Uint8Array.from(subject, (value) => (value > 0.5 ? 1 : 0))
-  const closed = filledHoles(inside, width, height, inside.length)
-  const gaps = new Uint8Array(inside.length)
-  const ground = subject.map((value) => (value < 0.02 ? 1 : 0))
-  const reach = Math.sqrt(sumOf(subject)) / 4
-  const near = blurred(
-    ground.map((value, at) => (closed[at] ? 0 : value)),
-    width,
-    height,
-    reach,
-  )
-  const colours = planesOf(picture).map((plane) =>
-    blurred(
-      plane.map((value, at) => (closed[at] ? 0 : value * ground[at]!)),
-      width,
-      height,
-      reach,
-    ),
-  )
-  const planes = planesOf(picture)
-  for (let at = 0; at < gaps.length; at++)
-    if (closed[at] && !inside[at])
-      gaps[at] = planes.every((plane, c) => Math.abs(plane[at]! - colours[c]![at]! / (near[at]! + 1e-6)) < likeGround)
-        ? 1
-        : 0
-  return gaps
-}
 
 /** The same for whoever can do nothing without it. */
 export async function needSubject(picture: Picture): Promise<Values> {

@@ -12,6 +12,7 @@ test.each([
   ['behind a cup on the table somebody goes on', box(12, 22, 20, 34), 0],
   ['a brooch lies on somebody', box(14, 8, 20, 14), 0],
   ['before a screen on the wall somebody ends there', box(2, 4, 14, 16), 1],
+  ['a neighbour whom the photo cuts off stands beside somebody', box(0, 4, 10, 40), 1],
   ['somebody beside a bottle has nothing to do with it', box(34, 10, 38, 38), 1],
 ])('%s', (_, thing, share) => {
   const others = notBehind(box(10, 5, 30, 28), thing, width, height)

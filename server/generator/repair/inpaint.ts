@@ -37,9 +37,13 @@ export function notBehind(people: Values, thing: Values, width: number, height: 
     return y
   }
   const ends = Int32Array.from({ length: width }, (_, x) => endOf(thing, x))
-  const near = blurred(thing, width, height, Math.max(2, Math.sqrt(sumOf(thing)) / 20))
+  const reach = Math.max(2, Math.sqrt(sumOf(thing)) / 20)
+  const near = blurred(thing, width, height, reach)
   const isBeside = (at: number) => thing[at]! < 0.5 && near[at]! > 0.05
-  const beside = thing.reduce((sum, _, at) => sum + (isBeside(at) ? 1 : 0), 0)
+  // What lies outside of the photo shows nobody.
+  const isLast = (at: number) =>
+    at % width === 0 || at % width === width - 1 || at < width || at >= thing.length - width
+  const beside = thing.reduce((sum, value, at) => sum + (isBeside(at) ? 1 : value > 0.5 && isLast(at) ? reach : 0), 0)
   const others = people.slice()
   const shown = Uint8Array.from(people, (value) => (value > 0.5 ? 1 : 0))
   for (const piece of piecesOf(shown, width, height)) {

@@ -27,8 +27,8 @@ const change = 1.5
 const border = 3
 /** A painting goes on beside the photo with steps in colour of less than this. */
 const smooth = 45
-/** Pieces may differ from what is painted there by so many steps in colour, and cost more at the other end of the photo. */
-const [freely, heightCost] = [12, 12]
+/** Pieces may differ from what is painted there by so many steps in colour, and cost more from far above: the sky is no road. */
+const [freely, heightCost] = [12, 160]
 /** The more of a guess a painting is, the less it counts: to differ from it costs less, and to show it more. */
 const [unlikePainted, onlyPainted] = [
   (doubt: number) => clamp(0.16 / doubt - 0.1, 0.02, 1),
@@ -255,7 +255,7 @@ async function chosenIn(
       const source = sources[piece]![node]!
       if (source < 0) return impossible
       const painted = onlyPainted(doubt) + dull * Math.max(0, rough[at]! - calm)
-      let cost = source === at ? painted : (heightCost * Math.abs(offset[1])) / height
+      let cost = source === at ? painted : heightCost * (offset[1] / height) ** 2
       for (const place of beside[node]!)
         if (place >= 0 && known[place])
           cost += border * (source === at ? Math.max(0, apart(place, at) - smooth) : apart(place, from(place, offset)))

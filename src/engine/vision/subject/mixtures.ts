@@ -81,11 +81,12 @@ export function mixturesIn(
         }
       }
       told *= telling * peace[at]!
-      // Where colours are no help the edge is the network's, made a little firmer.
+      // Where colours are no help the edge is the network's, made a little firmer, and counts.
       const shaped = smoothStep(share[at]!, 0.25, 0.75)
-      const before = shaped + (share[at]! - shaped) * peace[at]!
+      const calm = peace[at]! * telling
+      const before = shaped + (share[at]! - shaped) * calm
       wanted[at] = before + (mixture - before) * told
-      weights[at] = habit + (hint - habit) * Math.max(told, 1 - peace[at]!)
+      weights[at] = habit + (hint - habit) * Math.max(told, 1 - calm)
     }
   }
   return { wanted, weights }

@@ -4,8 +4,8 @@ import { within } from '@/engine/vision/subject/shape'
 import type { Pixels } from '@/platform/codec'
 import { sumOf } from '@/platform/numbers'
 
-/** So much of the middle of a face is somebody; of one that is seen in a cushion nothing is. */
-const leastReal = 0.5
+/** So much of the middle of a face is somebody; of one that is seen in a cushion or in the folds of a blouse hardly anything is. */
+const leastReal = 0.65
 
 /** Looked at with so much around it, in shares of its height: a hand before a face hides it from one look, not from both. */
 const rooms = [0.5, 1.5]
@@ -13,7 +13,7 @@ const rooms = [0.5, 1.5]
 /** Faces of people: those on paintings and in the folds of an armchair make nobody the subject. */
 export async function realFaces(
   picture: Pixels,
-  faces: Face[],
+  faces: readonly Face[],
   models: Pick<VisionModels, 'findBodies'>,
 ): Promise<Face[]> {
   const real: Face[] = []

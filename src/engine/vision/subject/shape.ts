@@ -13,9 +13,8 @@ export interface SubjectFinder {
   size: 'small' | 'large'
 }
 
-/** The network was trained at 320: there it knows best what is the subject. Larger, it sees strands and gaps. */
+/** The network was trained at this size: there it knows best what is the subject. */
 const trainedSide = 320
-const fineSide = 512
 /** Half the work; the small network tells nearly the same at this size. */
 const quickSide = 256
 /** Size of the mask that all looks are gathered in. */
@@ -38,6 +37,8 @@ const leastMissing = 0.05
 const [leastStrange, groundReach] = [0.25, 0.12]
 /** Hair and what somebody holds lies within this distance, in shares of the shape's side. */
 const aroundPeople = 0.04
+/** Things apart from people are theirs from this share of the subject on: a dog, not a cup. */
+const mostLoose = 0.06
 /** So many face heights around a face the finder of people is reliable. */
 const aroundHeads = 3
 /** A piece apart from the subject belongs to it from this share of the largest piece on. */
@@ -59,7 +60,7 @@ export async function warmedUp(finder: SubjectFinder): Promise<void> {
   await look(blank, { x: 0, y: 0, width: 1, height: 1 }, quickSide, finder)
 }
 
-/** The shape with all that closer looks tell: at the subject in two sizes, and at every head. */
+/** The shape with all that closer looks tell: at the subject, and at every head. */
 export async function fineShape(
   picture: Pixels,
   first: CoarseMask,
@@ -72,7 +73,6 @@ export async function fineShape(
   const around = within(picture, subject, scale, room * subject.width, room * subject.height)
   const looks: [Box, number][] = [
     [around, trainedSide],
-    ...(finder.size === 'small' ? [] : [[around, fineSide] satisfies [Box, number]]),
     ...heads.map((head): [Box, number] => {
       const [x, y, half] = [head.x + head.width / 2, head.y + head.height / 2, headRoom * head.height]
       return [within(picture, { x: x - half, y: y - half, width: 2 * half, height: 2 * half }, 1, 0, 0), trainedSide]
@@ -121,6 +121,14 @@ export function withWholePeople(shape: CoarseMask, people: Float32Array, colours
     const isClothes = piece.length > least / 10 && (isOther || piece.some((at) => at >= last))
     if (isClothes || piece.length > least) for (const at of piece) result[at] = 1
   }
+  // A cup that nobody touches would float beside them.
+  for (const piece of piecesOf(
+    Uint8Array.from(result, (value) => (value > 0.5 ? 1 : 0)),
+    width,
+    height,
+  ))
+    if (piece.length < mostLoose * sumOf(data) && sumOf(piece.map((at) => people[at]!)) < 0.1 * piece.length)
+      for (const at of piece) result[at] = 0
   const near = windowMeans(people, width, height, Math.round(aroundPeople * Math.sqrt(width * height)))
   for (let at = 0; at < result.length; at++) if (near[at]! < 0.01 && result[at]! < 0.9) result[at] = 0
   return { width, height, data: result }
@@ -153,7 +161,7 @@ export function facesOn({ width, height, data }: CoarseMask, faces: readonly Fac
 }
 
 /** How far the colour of each place lies from that of the ground around it. */
-function unlikeGround({ width, height, data }: CoarseMask, people: Float32Array, colours: Planes): Float32Array {
+export function unlikeGround({ width, height, data }: CoarseMask, people: Float32Array, colours: Planes): Float32Array {
   const ground = data.map((value, at) => (value < 0.02 && people[at]! < 0.05 ? 1 : 0))
   const reach = Math.round(groundReach * Math.sqrt(width * height))
   const near = windowMeans(ground, width, height, reach)

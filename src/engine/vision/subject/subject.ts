@@ -3,8 +3,7 @@ import type { People } from '@/engine/vision/people'
 import { hairOf } from '@/engine/vision/person'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
 import { resized } from '@/engine/vision/sampling'
-import type { Breathe } from '@/engine/vision/seen'
-import { seenCloser } from '@/engine/vision/subject/closer'
+import type { Breathe, Face } from '@/engine/vision/seen'
 import { matteOf, type Told } from '@/engine/vision/subject/matte'
 import { withAllOnPlainGround } from '@/engine/vision/subject/plainGround'
 import { realFaces } from '@/engine/vision/subject/realFaces'
@@ -16,7 +15,9 @@ import {
   type SubjectFinder,
   withWholePeople,
 } from '@/engine/vision/subject/shape'
+import { withWholeParts } from '@/engine/vision/subject/wholeParts'
 import { planesOf, reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
+import type { Place } from '@/engine/vision/trained/shapes'
 import type { Pixels } from '@/platform/codec'
 import { sumOf } from '@/platform/numbers'
 
@@ -24,6 +25,16 @@ import { sumOf } from '@/platform/numbers'
 export const subjectEdge = 0.02
 /** A subject takes up at least this share of the picture. */
 const leastSubject = 0.004
+/** More than this share of a subject is more than an edge. */
+const mostOverlooked = 0.01
+
+interface Help {
+  /** The first shape, when it is known. */
+  first?: CoarseMask
+  breathe?: Breathe
+  /** Places right before the fingers of people who show their faces. */
+  held?: (faces: readonly Face[]) => Promise<readonly Place[]>
+}
 
 /**
  * What a picture is of: people with all that belongs to them, an animal, a thing. One value per pixel, with loose hair and
@@ -34,32 +45,41 @@ export async function subjectIn(
   people: Pick<People, 'faces' | 'everybody'>,
   models: Pick<VisionModels, 'findBodies'>,
   finder: SubjectFinder,
-  { first, breathe }: { first?: CoarseMask; breathe?: Breathe } = {},
+  { first, breathe, held }: Help = {},
 ): Promise<Uint8ClampedArray | null> {
   const rough = first ?? (await firstShape(picture, finder))
   const faces = await realFaces(picture, await people.faces(), models)
   const heads = faces.map(({ box }) => box)
   await breathe?.()
-  let shape = await fineShape(picture, rough, heads, finder)
+  const fine = await fineShape(picture, rough, heads, finder)
+  const everybody = heads.length ? await people.everybody() : null
+  const hair = heads.length ? await hairOf(picture, faces, models) : null
+  const seen = everybody && reducedMask(everybody, picture.width, wholeOf(picture), fine.width, fine.height)
+  const clothed = seen ? withWholePeople(fine, seen, planesOf(resized(picture, fine.width, fine.height))) : fine
+  // Whose hand was missed may hold something that was missed with it.
+  const missed = sumOf(clothed.data) - sumOf(fine.data) > mostOverlooked * sumOf(fine.data)
+  const known = { bodies: seen, hair, held: seen && missed ? await held?.(faces) : [] }
+  const whole = finder.size === 'large' ? await withWholeParts(picture, clothed, finder.sessions, known) : null
+  let shape = whole?.shape ?? clothed
   const told: Told = {}
-  if (heads.length) {
-    const small = reducedMask(await people.everybody(), picture.width, wholeOf(picture), shape.width, shape.height)
-    shape = withWholePeople(shape, small, planesOf(resized(picture, shape.width, shape.height)))
-    const hair = await hairOf(picture, faces, models)
+  if (seen && hair) {
     told.hair = hair
-    told.nobody = nobodyIn(shape, small, heads, picture.width / shape.width)
+    // The finder of people overlooks a pale hat before a pale wall.
+    const isSure = (at: number) => fine.data[at]! > 0.95 && (whole?.sure?.[at] ?? 0) > 0.5
+    const bodies = seen.map((value, at) => (isSure(at) ? 1 : value))
+    told.nobody = nobodyIn(shape, bodies, heads, picture.width / shape.width)
     const shown = facesOn(shape, faces, picture.width / shape.width)
     // Only of those who belong to the subject.
     // A white print before a white wall is no hole in a shirt, but between curls there are some.
     const locks = stretched(hair.data, hair.width, hair.height, shape.width, shape.height)
-    const inside = windowMeans(small, shape.width, shape.height, 6)
-    const known = shape.data
-    const isMeant = sumOf(known.map((value, at) => value * shown[at]!)) > sumOf(shown) / 2
-    for (let at = 0; at < known.length; at++)
-      if (inside[at]! > 0.98 && known[at]! > 0.4 && locks[at]! < 0.05) shown[at] = 1
-    if (isMeant) shape = { ...shape, data: known.map((value, at) => Math.max(value, shown[at]!)) }
+    const inside = windowMeans(seen, shape.width, shape.height, 6)
+    const { data } = shape
+    const isMeant = sumOf(data.map((value, at) => value * shown[at]!)) > sumOf(shown) / 2
+    for (let at = 0; at < data.length; at++)
+      if (inside[at]! > 0.98 && data[at]! > 0.4 && locks[at]! < 0.05) shown[at] = 1
+    if (isMeant) shape = { ...shape, data: data.map((value, at) => Math.max(value, shown[at]!)) }
     if (isMeant) told.shown = { ...shape, data: Float32Array.from(shown) }
-  } else if (finder.size === 'large') shape = await seenCloser(picture, shape, finder.sessions)
+  }
   if (isEmpty(shape)) return null
   const matte = await matteOf(picture, shape, told, breathe)
   return heads.length ? matte : withAllOnPlainGround(picture, matte)

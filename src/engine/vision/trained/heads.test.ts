@@ -30,3 +30,15 @@ test.each([
   const heads = await headsOf(picture, [face], person, { findBodies })
   expect(heads.map(({ box }) => box)).toEqual(expected)
 })
+
+test.each([
+  ['a child on a lap is somebody', 1, 2],
+  ['folds of a blouse that look like a face are nobody', 0.5, 1],
+])('%s', async (_name, shown, count) => {
+  const picture = { width: side, height: side, data: new Uint8ClampedArray(side * side * 4) }
+  const small = { box: { x: 50, y: 130, width: 20, height: 20 } } as Face
+  const none = new Float32Array(side * side)
+  const findBodies = async () => ({ width: side, height: side, data: none.map(() => shown), hair: none, things: none })
+  const person = new Uint8ClampedArray(side * side).fill(255)
+  expect(await headsOf(picture, [face, small], person, { findBodies })).toHaveLength(count)
+})

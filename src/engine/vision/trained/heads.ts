@@ -1,8 +1,10 @@
 import type { VisionModels } from '@/engine/vision/models'
 import type { Box, Face } from '@/engine/vision/seen'
+import { realFaces } from '@/engine/vision/subject/realFaces'
 import { partOf, windowMeans } from '@/engine/vision/trained/colourFit'
 import { chestBelow, type Head, middleOf } from '@/engine/vision/trained/people'
 import { piecesOf } from '@/engine/vision/trained/pieces'
+import type { Middle } from '@/engine/vision/trained/votes'
 import type { Pixels } from '@/platform/codec'
 
 /** Hair that is nearer to a face than this belongs to it, in shares of the face. */
@@ -13,6 +15,12 @@ const leastHead = 0.6
 const leastChest = 0.65
 /** So far from the middle of a face its hair is in the way, in sizes of the face. */
 const headReach = 1.1
+/** Clothes go so far to both sides of a face, and twice as far down, in its sizes. */
+const lap = 3
+
+/** Whether a smaller face lies where somebody's clothes are: a child's, or only folds that look like one. */
+const isBelow = (face: Middle, { x, y, size }: Middle): boolean =>
+  face.size < size && Math.abs(face.x - x) < lap * size && face.y > y + size && face.y < y + 2 * lap * size
 
 /**
  * The faces, and heads beside them that show none, such as those seen from behind: their hair tells where they are. `person`
@@ -20,10 +28,13 @@ const headReach = 1.1
  */
 export async function headsOf(
   picture: Pixels,
-  faces: readonly Face[],
+  found: readonly Face[],
   person: Uint8ClampedArray,
   models: Pick<VisionModels, 'findBodies'>,
 ): Promise<Head[]> {
+  const onBodies = found.filter((face) => found.some((one) => isBelow(middleOf(face), middleOf(one))))
+  const real = onBodies.length ? await realFaces(picture, onBodies, models) : []
+  const faces = found.filter((face) => !onBodies.includes(face) || real.includes(face))
   const part = faces.length ? partOf(person, picture.width, picture.height, 0) : null
   if (!part) return [...faces]
   const { hair, data, width, height } = await models.findBodies(picture, part)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { seenCloser } from '@/engine/vision/subject/closer'
 import { withAllOnPlainGround } from '@/engine/vision/subject/plainGround'
 import { realFaces } from '@/engine/vision/subject/realFaces'
+import { withWholeParts } from '@/engine/vision/subject/wholeParts'
 import type { Sessions } from '@/engine/vision/trained/session'
 
 type Shape = (x: number, y: number) => boolean
@@ -22,28 +22,40 @@ const pictureOf = (shade: (x: number, y: number) => number) => ({
   }),
 })
 
-test('a closer look adds the leg of a chair, but neither a post beside it nor the gap in its back', async () => {
-  const gap = box(0.4, 0.3, 0.46, 0.36)
-  const chair = box(0.25, 0.25, 0.75, 0.7)
-  const [leg, post] = [box(0.3, 0.68, 0.34, 0.8), box(0.82, 0.2, 0.86, 0.8)]
-  const whole: Shape = (x, y) => chair(x, y) || leg(x, y) || post(x, y)
-  // The closer look takes in the chair and a quarter of its size around it.
-  const seen = planeOf((x, y) => whole(0.125 + 0.75 * x, 0.125 + 0.75 * y))
-  const sessions: Sessions = async (name) => async () => {
+/** The network that answers taps, which tells one part surely wherever it is asked. */
+const tapped =
+  (part: Shape): Sessions =>
+  async (name) =>
+  async () => {
     if (name === 'sam-encoder') return [new Float32Array()]
-    const values = new Float32Array(4 * side ** 2)
-    for (let index = 0; index < 4; index++)
-      values.set(
-        seen.map((value) => (value ? 8 : -8)),
-        index * side ** 2,
-      )
-    return [values, Float32Array.of(1, 1, 1, 1)]
+    const plane = planeOf(part).map((value) => (value ? 8 : -8))
+    return [
+      Float32Array.from({ length: 4 * side ** 2 }, (_, at) => plane[at % side ** 2]!),
+      Float32Array.of(1, 1, 1, 1),
+    ]
   }
-  const shape = { width: side, height: side, data: planeOf((x, y) => chair(x, y) && !gap(x, y)) }
-  const picture = pictureOf(() => 128)
-  const { width, height, data } = await seenCloser(picture, shape, sessions)
-  const at = (x: number, y: number) => data[Math.round(y * height) * width + Math.round(x * width)]! > 0.5
-  expect([at(0.6, 0.5), at(0.32, 0.75), at(0.84, 0.5), at(0.43, 0.33)]).toEqual([true, true, false, false])
+
+test.each([
+  ['a dark seat of which the network saw a haze is there from edge to edge', 0.5, 0, box(0.3, 0.3, 0.7, 0.62), true],
+  ['what goes on far beyond the haze is the floor', 0.5, 0, box(0.3, 0, 0.7, 0.62), false],
+  ['a dark top between arms that only the finder of people saw is theirs', 0, 1, box(0.3, 0.3, 0.7, 0.62), true],
+  ['what nobody saw is the room behind', 0, 0, box(0.3, 0.3, 0.7, 0.62), false],
+])('%s', async (_name, haze, somebody, part, expected) => {
+  // A frame that reaches to all borders, so that the look takes in the whole picture, open to the seat.
+  const [seat, frame] = [box(0.3, 0.3, 0.7, 0.6), (x: number, y: number) => y >= 0.6 || x < 0.3 || x >= 0.7]
+  const [hazy, firm] = [planeOf(seat), planeOf(frame)]
+  const shape = { width: side, height: side, data: firm.map((value, at) => value + haze * hazy[at]!) }
+  const bodies = somebody ? firm.map((value, at) => Math.max(value, hazy[at]!)) : null
+  const {
+    shape: { data },
+  } = await withWholeParts(
+    pictureOf(() => 128),
+    shape,
+    tapped(part),
+    { bodies },
+  )
+  expect(data[Math.round(0.45 * side) * side + side / 2]! > 0.9).toBe(expected)
+  expect(data[Math.round(0.1 * side) * side + side / 2]! > 0.9).toBe(false)
 })
 
 test.each([
@@ -68,7 +80,14 @@ test('a face in the folds of an armchair is nobody', async () => {
   const models = {
     findBodies: async (_: unknown, { x }: { x: number }) => {
       const data = new Float32Array(100).fill(x < 100 ? 0.9 : 0.1)
-      return { width: 10, height: 10, data, hair: data, things: data }
+      return {
+        width: 10,
+        height: 10,
+        data,
+        hair: data,
+
+        things: data,
+      }
     },
   }
   const faces = [face(20), face(200)]
