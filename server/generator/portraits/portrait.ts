@@ -81,10 +81,10 @@ export async function portraitOf(
 }
 
 const stocks: Partial<Record<Look, FilmStock>> = {
-  cinema: { lights: [1.03, 1, 0.94], shades: [-0.012, 0.004, 0.03], contrast: 0.45, colour: 1 },
+  cinema: { lights: [1.04, 0.99, 0.95], shades: [-0.012, 0.004, 0.03], contrast: 0.45, colour: 1 },
   golden: { lights: [1.08, 1, 0.86], shades: [0.02, 0.004, 0.01], contrast: 0.35, colour: 1.05 },
   frost: { lights: [0.96, 1, 1.05], shades: [-0.015, 0.008, 0.045], contrast: 0.4, colour: 0.85 },
-  vintage: { lights: [1.06, 1, 0.84], shades: [0.05, 0.035, 0.05], contrast: 0.2, colour: 0.72 },
+  vintage: { lights: [1.09, 0.98, 0.85], shades: [0.055, 0.03, 0.045], contrast: 0.2, colour: 0.85 },
   vivid: { lights: [1.02, 1, 0.97], shades: [-0.01, 0, 0.01], contrast: 0.5, colour: 1.25 },
   dream: { lights: [1.05, 1, 1], shades: [0.035, 0.03, 0.05], contrast: 0.2, colour: 0.95 },
   noir: { lights: [1, 1, 1], shades: [0, 0, 0], contrast: 0.8, colour: 0 },

@@ -1,6 +1,7 @@
 import type { Appearance } from '@server/generator/faces/appearance'
 import { place } from '@server/generator/faces/landmarks'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
+import { cutSubject, subjectOf } from '@server/generator/found'
 import { groupIn, personWith } from '@server/generator/models/people'
 import { cutOutOf, objectMasks } from '@server/generator/models/photos'
 import { connected } from '@server/generator/people/connected'
@@ -9,7 +10,7 @@ import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { naturalColours, withCleanEdges, withoutPlace, withoutRedEyes } from '@server/generator/portraits/mended'
-import { smoothStep } from '@/platform/numbers'
+import { smoothStep, sumOf } from '@/platform/numbers'
 
 /** A person cut out of a photo with every hair, in natural colours: ready to stand in any scene. */
 export interface Sitter {
@@ -33,16 +34,46 @@ export type CutOut = Pick<Sitter, 'picture' | 'depth' | 'cut'>
 export async function cutOut(study: Study, face: FaceStudy, looks: Appearance): Promise<CutOut> {
   const { picture } = study
   const { width, height } = picture
-  const mask = completed(await personAt(study, face), study, face, looks)
-  const loose = await cutOutOf(withoutRedEyes(picture, face), mask, face.size * 0.07)
-  const whole = connected(loose.alpha!, width, height, face.centre)
-  const clean = withoutPlace({ ...loose, alpha: whole }, face, looks)
+  const cut = (await somebodyAlone(study, face, looks)) ?? (await outOfGroup(study, face, looks))
+  const clean = withCleanEdges(withoutPlace(cut, face, looks), face.size)
   const alpha = clean.alpha!
   return {
-    picture: naturalColours(withCleanEdges(clean, face.size), looks.allSkin, looks.skinColour, face.size),
+    picture: naturalColours(clean, looks.allSkin, looks.skinColour, face.size),
     depth: bodyDepth({ ...study, person: alpha }, face.size),
     cut: cutSides(alpha, width, height, face),
   }
+}
+
+/** Of what stands out in a photo of somebody, so much may be more than they are, and so much of them may be missing. */
+const [mostMore, mostMissing] = [0.08, 0.05]
+
+/** Whoever is alone in the photo is what it is of. */
+async function somebodyAlone(
+  { picture, person, faces, profiles = [] }: Study,
+  face: FaceStudy,
+  { hair }: Appearance,
+): Promise<Picture | null> {
+  if (faces.length + profiles.length > 1) return null
+  const subject = await subjectOf(picture)
+  if (!subject) return null
+  const { width, height } = picture
+  const near = blurred(person, width, height, face.size * 0.1)
+  const more = sumOf(subject.map((value, at) => (near[at]! < 0.05 ? value : 0)))
+  const missing = sumOf(person.map((value, at) => (value > 0.9 && subject[at]! < 0.1 ? 1 : 0)))
+  const size = sumOf(subject)
+  if (more > mostMore * size || missing > mostMissing * size) return null
+  // A light lock before a light wall can be a hole in the hair.
+  const whole = subject.map((value, at) => Math.max(value, smoothStep(Math.min(hair[at]!, person[at]!), 0.5, 0.9)))
+  const alpha = connected(whole, width, height, face.centre)
+  return cutSubject(withoutRedEyes(picture, face), alpha)
+}
+
+async function outOfGroup(study: Study, face: FaceStudy, looks: Appearance): Promise<Picture> {
+  const { picture } = study
+  const { width, height } = picture
+  const mask = completed(await personAt(study, face), study, face, looks)
+  const loose = await cutOutOf(withoutRedEyes(picture, face), mask, face.size * 0.07)
+  return { ...loose, alpha: connected(loose.alpha!, width, height, face.centre) }
 }
 
 /**

@@ -53,7 +53,8 @@ export const places: Words<Place> = {
   room: 'room living-room interior kitchen bedroom cafe office house-inside indoor library sofa window living hotel restaurant',
   flowers: 'bouquet flower rose blossom floral petal orchid daisy peony',
   abstract: 'abstract pattern swirl fluid silk wallpaper texture gradient marble shapes geometric',
-  studio: 'studio product render toy figurine clay 3d plain',
+  studio:
+    'studio product render toy figurine clay 3d plain headshot linkedin business-portrait business-photo business-picture corporate-portrait professional-photo professional-portrait professional-picture passport-photo passport-picture application-photo id-photo',
   clouds: 'sky clouds heaven flying above-clouds',
 }
 
