@@ -41,8 +41,7 @@ export async function withoutPeople(picture: Picture, going: Somebody[], all: So
       mask.map((value, at) => (isGoing[index] ? 0 : Math.max(0, value - seen[index]!.mask[at]!))),
     ),
   )
-  const { people: whole, isCut } =
-    all.length > 1 ? await withRests(picture, armed, isGoing, ownArms) : { people: armed, isCut: false }
+  const { people: whole, isCut } = await withRests(picture, armed, isGoing, ownArms)
   const masksOf = (which: boolean) => whole.filter((_, index) => isGoing[index] === which).map(({ mask }) => mask)
   const [leaving, others] = [masksOf(true), masksOf(false)]
   const gone = merged(...leaving.map((mask) => wholly(mask, width, height)))

@@ -16,6 +16,12 @@ const mostAdded = 0.08
 /** Of an arm or a leg that was missed more than this would stay; it is seen with so much of them, and is no whole group. */
 const [limb, halfTheirs, aGroup] = [0.12, 0.45, 1.3]
 
+/**
+ * Where nobody stays beside it, a large part can have been missed, such as a leg behind spray or the screen of a laptop: a tap
+ * there sees the whole, which holds so much of what was found, and is so many times as large at most.
+ */
+const [holds, mostWhole] = [0.85, 2.5]
+
 interface Rested {
   people: Somebody[]
   /** Whether an arm or a leg of somebody who goes would stay. */
@@ -33,7 +39,7 @@ export async function withRests(
   ownArms: Values,
 ): Promise<Rested> {
   const leaving = merged(...people.filter((_, index) => isGoing[index]).map(({ mask }) => mask))
-  const { rests: all, isCut } = await restsBeside(picture, leaving, ownArms)
+  const { rests: all, isCut } = await restsBeside(picture, leaving, people.length > 1 ? ownArms : undefined)
   if (!all) return { people, isCut }
   const first = isGoing.indexOf(true)
   const rested = people.map((one, index) => ({
@@ -78,7 +84,9 @@ export async function restsBeside(
       const added = whole - theirs
       const limbs = sumOf(free.map((value, place) => value * reading[place]! * (1 - going[place]!)))
       isCut ||= limbs > limb * size && theirs > halfTheirs * whole && whole < aGroup * size
-      if (theirs < mostlyTheirs * whole || whole > smallPart * size || added > mostAdded * size) continue
+      const isWhole = !staying && theirs > holds * size && whole < mostWhole * size
+      const isPart = theirs > mostlyTheirs * whole && whole < smallPart * size && added < mostAdded * size
+      if (!isWhole && !isPart) continue
       for (let place = 0; place < rests.length; place++) rests[place] = Math.max(rests[place]!, reading[place]!)
     }
   }
