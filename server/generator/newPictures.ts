@@ -1,4 +1,7 @@
+import { onCard } from '@server/generator/illustrated/card'
+import { greetingIn } from '@server/generator/illustrated/greetings'
 import { drawnPicture, newScene, wantsPhoto } from '@server/generator/illustrated/newScene'
+import type { Size } from '@server/generator/illustrated/pen'
 import { logoOf } from '@server/generator/logos/logo'
 import { type Look, looked } from '@server/generator/looks/looks'
 import { resized } from '@server/generator/pixels/picture'
@@ -6,6 +9,7 @@ import { attemptOf, type Order, sizeOf } from '@server/generator/request'
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
 import { withWeather } from '@server/generator/scenes/weather'
+import { ideaInEnglish } from '@server/generator/words/languages'
 import { looks, places, subjects, times, weathers } from '@server/generator/words/vocabulary'
 import { readWish, type Wish } from '@server/generator/words/wish'
 import type { Edited } from '@server/generator/workshop'
@@ -13,8 +17,21 @@ import { unknownWish } from '@server/jobs/generator'
 import { textOf } from '@server/values'
 
 /** A picture of the scene that a sentence describes. */
-export async function newPicture({ request, step: { prompt, output } }: Order): Promise<Edited> {
-  const { width, height } = sizeOf(output, false)
+export async function newPicture(order: Order): Promise<Edited> {
+  const { prompt, output } = order.step
+  const size = sizeOf(output, false)
+  const greeting = ideaInEnglish(prompt) ? undefined : greetingIn(prompt)
+  if (!greeting) return pictured(order, size)
+  let drawn: Edited | undefined
+  const picture = await onCard(greeting, size, async (inner) => {
+    drawn = await pictured(order, inner)
+    return drawn.picture
+  })
+  const isWritten = (words: string) => greeting.toLowerCase().includes(words.toLowerCase())
+  return { ...drawn, picture, missing: drawn?.missing?.filter((words) => !isWritten(words)) }
+}
+
+async function pictured({ request, step: { prompt } }: Order, { width, height }: Size): Promise<Edited> {
   const attempt = attemptOf(request)
   const drawn = newScene(prompt, attempt)
   if (drawn) return drawnPicture(drawn, { width, height })

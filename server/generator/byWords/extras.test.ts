@@ -39,6 +39,14 @@ test.each([
   ['my eyes are red', 0],
   ['make my hat red', 0],
   ['cambia el color del sombrero a azul', 0],
+  ['add a cat on my shoulder', 1],
+  ['ajoute un chien à côté de moi', 1],
+  ['setz mir eine Katze auf die Schulter', 1],
+  ['add a teddy bear next to the house', 1],
+  ['put the dog on the beach', 0],
+  ['add a cat to the sofa', 0],
+  ['add dog ears', 0],
+  ['add a bulldozer', 0],
 ])('"%s" puts %i things on', (sentence, count) => {
   expect(extrasIn(sentence)).toHaveLength(count)
 })
@@ -96,4 +104,22 @@ test('balloons float behind people, and leave their faces free', async () => {
   }
   expect(shareOf((value) => value > 0.98)).toBeLessThan(0.001)
   expect(shareOf((value) => value < 0.02)).toBeGreaterThan(0.1)
+})
+
+test('a cat sits on a shoulder, and hides no face', async () => {
+  const picture = await openPicture(photo)
+  const bench = new Bench(await studied(picture), { seed: 1, others: [] }, 1)
+  const face = bench.study.faces[0]!
+  const [cat] = extrasIn('add a cat on my right shoulder')
+  expect(await cat!.put(bench)).toBe(true)
+  expect(bench.drawing).toBe(true)
+  const changed = [...bench.study.picture.red.keys()].filter(
+    (at) => Math.abs(bench.study.picture.red[at]! - picture.red[at]!) > 0.03,
+  )
+  const places = changed.map((at) => [at % picture.width, Math.floor(at / picture.width)] as const)
+  expect(changed.length).toBeGreaterThan(face.size ** 2 * 0.3)
+  expect(places.filter(([x, y]) => Math.hypot(x - face.centre.x, y - face.centre.y) < face.size * 0.4)).toEqual([])
+  const low = places.reduce((most, [, y]) => Math.max(most, y), 0)
+  expect(low).toBeGreaterThan(face.chin.y)
+  expect(low).toBeLessThan(face.chin.y + face.size * 1.6)
 })

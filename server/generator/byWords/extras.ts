@@ -1,4 +1,5 @@
 // What a sentence puts on people or into the air, such as a crown, blue eyes or balloons, in every language.
+import { newcomerIn, withNewcomer } from '@server/generator/byWords/added'
 import { underFireworks, underRainbow, withBalloons, withBirds } from '@server/generator/byWords/afloat'
 import type { Bench } from '@server/generator/byWords/bench'
 import { withBoat } from '@server/generator/byWords/boat'
@@ -110,7 +111,7 @@ function extrasOf(clauses: readonly string[], prompt: string): Extra[] {
     const isWish = giving.test(english) || isForeign || clause === prompt
     const isAboutOwn = isThere.test(english) && !bringing.test(english)
     isGiven = !taking.test(english) && !isAboutOwn && (isGiven || isWish)
-    if (isGiven) found.push(...askedIn(english).map((put) => ({ written: clause, put })))
+    if (isGiven) found.push(...askedIn(english, clause).map((put) => ({ written: clause, put })))
   }
   return found
 }
@@ -138,7 +139,7 @@ const onAnimal =
   /\b(?:on|to|for|give) (?:the|my|our|his|her|this) (?:\w+ )?(?:dog|puppy|cat|kitten|horse|pony|rabbit|bunny)s?\b/
 
 /** What one clause asks for; `english` has the words of the wardrobe. */
-function askedIn(english: string): Extra['put'][] {
+function askedIn(english: string, written: string): Extra['put'][] {
   if (onAnimal.test(english)) return []
   const wish = readWish(english)
   const isNew = (thing: RegExp) => {
@@ -172,6 +173,8 @@ function askedIn(english: string): Extra['put'][] {
   if (isNew(/\bfireworks?\b/)) puts.push(underFireworks)
   if (isNew(/(?<!air )\bballoons?\b/)) puts.push(withBalloons)
   if (isNew(boat)) puts.push(withBoat)
+  const newcomer = newcomerIn(english, written)
+  if (newcomer) puts.push((bench) => withNewcomer(bench, newcomer))
   if (isNew(/\bbirds?\b(?!.*\b(?:shoulder|hand|head|arm)\b)/)) puts.push(withBirds)
   return puts
 }

@@ -1,10 +1,12 @@
-import { dyed, hairOf } from '@server/generator/faces/dye'
+import { dyed, type Hair, hairOf } from '@server/generator/faces/dye'
 import { hasFringeLikeSkin, middleOfForehead } from '@server/generator/faces/fringe'
+import { softOn } from '@server/generator/faces/hairMask'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { hangingHair, isUnderHat, noHaircut } from '@server/generator/hair/haircuts'
+import { blended } from '@server/generator/pixels/blend'
 import { brightness, mixed } from '@server/generator/pixels/colour'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
-import { statisticsOf } from '@server/generator/pixels/values'
+import { combine, statisticsOf } from '@server/generator/pixels/values'
 import { GenerationError } from '@server/jobs/generator'
 import { smoothStep } from '@/platform/numbers'
 
@@ -93,10 +95,21 @@ export async function withHair(person: KnownPerson, colour: Colour, ends?: Colou
   const [dye, endDye] = [naturalDye(colour), ends && naturalDye(ends)]
   const below = (at: number) =>
     (((at % picture.width) - centre.x) * down.x + (Math.floor(at / picture.width) - centre.y) * down.y) / size
-  return dyed(hair, picture, endDye ? (at) => mixed(dye, endDye, smoothStep(below(at), -0.1, 0.75)) : () => dye)
+  const coloured = dyed(
+    hair,
+    picture,
+    endDye ? (at) => mixed(dye, endDye, smoothStep(below(at), -0.1, 0.75)) : () => dye,
+  )
+  return (await hasThinFringe(person)) ? coloured : blended(coloured, picture, bareSkin(hair))
 }
 
-const copper: Colour = [0.58, 0.27, 0.13]
+/** Skin that lies in the shade of long hair looks like some of it, but none grows so far from the rest. */
+function bareSkin({ study: { picture }, parts, mask, face }: Hair): Values {
+  const near = softOn(picture.width, picture.height, face.size)(mask.hair, 0.035)
+  return combine(parts.allSkin, near, (skin, hair) => skin * smoothStep(hair, 0.2, 0.02))
+}
+
+const copper: Colour = [0.52, 0.285, 0.18]
 
 /** The blackest hair still shines, and red hair is the colour of copper: a pure red is only ever a wig. */
 function naturalDye(colour: Colour): Colour {

@@ -128,7 +128,7 @@ export function withoutGreeting(text: string): string {
     const [isBare, name] = onlyAddress.exec(rest) ?? []
     const isBirthday = picture.startsWith('a birthday')
     if (isBare !== undefined)
-      return isBirthday && name && !unspaced.test(name)
+      return isBirthday && name && /\p{Script=Latin}/u.test(name)
         ? `birthday cake for ${name[0]!.toUpperCase()}${name.slice(1)} with balloons`
         : picture
     const { nouns, place, unknown } = asked(rest)
@@ -139,4 +139,51 @@ export function withoutGreeting(text: string): string {
     return /christmas|birthday/.test(picture) && !asked(text).unknown.length ? text : rest
   }
   return text
+}
+
+/** Said to be polite as often as to be read: these make a card only where nothing else is asked for. */
+const polite = /^(a cup of coffee|a bouquet of tulips)/
+/** Here the words end and the picture begins. */
+const picturing =
+  /^(with|in|on|at|showing|card|picture|image|photo|party|mit|im|auf|karte|avec|dans|sur|carte|con|en|tarjeta|com|em|cartão|nel|cartolina|met|kaart|med|kort|z|ze|na|с|на|з|ile|cu|amb|dengan)$/i
+/** "And" and "for your" go on with somebody. */
+const goingOn =
+  /^(and|&|to|for|from|my|our|your|the|an?|dear|und|für|von|meine?n?|unsere?r?|et|à|pour|de|ma|mon|mes|y|para|mi|e|per|da|la|le|il|i|и|от|для|og|och|til|till|fra|från|voor|van|en)$/i
+/** German nouns and the names of feasts. */
+const capital =
+  /\b(christmas|easter|weihnachten|ostern|geburtstag|muttertag|besserung|glück|glückwunsch|neujahr)\b|(?<=\bgute )nacht\b|(?<=\bguten )morgen\b/gi
+const upper = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1)
+
+/** What is to be read on a card: the greeting and whom it is for or from, as the person wrote it. */
+export function greetingIn(text: string): string | undefined {
+  const words = text.trim().split(/\s+/)
+  const spaced = plain(words.join(' '))
+  for (const { picture, said } of greetingsKnown()) {
+    const found = said.exec(spaced)
+    if (!found) continue
+    if (polite.test(picture) && !onlyAddress.test(without(text, found.index, found[0]))) return undefined
+    if (/ card$/.test(found[0])) return 'Merry Christmas'
+    if (unspaced.test(found[0])) return found[0]
+    const start = spaced.slice(0, found.index).split(' ').length - 1
+    const end = start + found[0].split(' ').length
+    const greeting = words.slice(start, end).join(' ')
+    const isOver = /[.;:!?"”»]$/.test(greeting)
+    const tail = isOver ? [] : addressed(words.slice(end))
+    const whole = [greeting, ...(tail.length === 1 ? tail.map(upper) : tail)].join(' ')
+    return upper(whole.replace(/^[^\p{L}]+|[^\p{L}\p{M}\p{N}!?]+$/gu, '').replace(capital, upper))
+  }
+  return undefined
+}
+
+/** "Grandma and grandpa" of "grandma and grandpa with a cake". */
+function addressed(words: string[]): string[] {
+  const end = words.findIndex((word) => picturing.test(word) || !/[\p{L}\p{N}]/u.test(word))
+  const tail = words.slice(0, Math.min(6, end < 0 ? words.length : end))
+  if (asked(tail.join(' ')).place) return []
+  while (tail.length) {
+    const { nouns } = asked(tail.join(' '))
+    if (!goingOn.test(tail.at(-1)!) && nouns.every(({ kind }) => kind === 'person')) return tail
+    tail.pop()
+  }
+  return tail
 }

@@ -1,8 +1,10 @@
 // Modelled things on the ground of a photo: in its light, with their shadow on it, and with its grain.
-import { brightness, scaled } from '@server/generator/pixels/colour'
-import { type Colour, copyOf, type Picture, planesOf, resized } from '@server/generator/pixels/picture'
+import { softnessOf } from '@server/generator/faces/softness'
+import { brightness, mixed, scaled } from '@server/generator/pixels/colour'
+import { type Colour, copyOf, type Picture, planesOf, resized, type Values } from '@server/generator/pixels/picture'
 import { randomFrom } from '@server/generator/pixels/random'
 import { blurred, luminanceOf } from '@server/generator/pixels/values'
+import { pets } from '@server/generator/solids/pets'
 import { type Part, photographed } from '@server/generator/solids/photograph'
 import { moved, type Place } from '@server/generator/solids/shapes'
 import { type Subject, subjectParts } from '@server/generator/solids/subjects'
@@ -14,6 +16,7 @@ export const modelled: Partial<Record<string, Subject>> = {
   'sports-car': 'car',
   dog: 'dog',
   'dog-face': 'dog',
+  fox: 'fox',
   cat: 'cat',
   'cat-face': 'cat',
   'black-cat': 'cat',
@@ -37,7 +40,7 @@ export interface Standing {
   colour?: Colour
 }
 
-interface Ground {
+export interface Ground {
   left: number
   right: number
   top: number
@@ -52,22 +55,39 @@ const returned = 0.42
 const [horizon, steepest] = [0.42, 0.75]
 const away = 6
 
-/** The things side by side in the marked place, their feet at its lower edge. `light` is what the ground around it shows. */
-export async function stoodIn(picture: Picture, place: Ground, things: Standing[], light: Colour): Promise<Picture> {
+/** A model beside others, with its colours where they belong. */
+function beside({ solid, material, ...part }: Part, x: number): Part {
+  const { colour } = material
+  const own = typeof colour === 'function' ? (at: number, y: number, z: number) => colour(at - x, y, z) : colour
+  return { ...part, solid: moved(solid, [x, 0, 0]), material: { ...material, colour: own } }
+}
+
+/**
+ * The things side by side in the marked place, their feet at its lower edge. `light` is what the ground around it shows,
+ * `ground` tells where their shadow can lie.
+ */
+export async function stoodIn(
+  picture: Picture,
+  place: Ground,
+  things: Standing[],
+  light: Colour,
+  ground?: Values,
+): Promise<Picture> {
   const parts: Part[] = things.flatMap(({ subject, colour }, index) =>
-    subjectParts(subject, colour).map((part) => ({
-      ...part,
-      solid: moved(part.solid, [(index - (things.length - 1) / 2) * 1.05, 0, 0]),
-    })),
+    (pets[subject]?.(colour) ?? subjectParts(subject, colour)).map((part) =>
+      beside(part, (index - (things.length - 1) / 2) * 1.05),
+    ),
   )
   const pitch = clamp((place.bottom / picture.height - horizon) * 1.1, 0.08, steepest)
   const eye: Place = [away * 0.3 * Math.cos(pitch), 0.45 + away * Math.sin(pitch), away * 0.95 * Math.cos(pitch)]
   const view = { eye, target: [0, 0.45, 0] as const, opening: (0.36 * (1 + things.length)) / 2 }
-  const shine = scaled(light, 1 / Math.max(returned, brightness(light) * 0.95))
+  // A green lawn is green by itself: little of that is its light.
+  const bright = brightness(light)
+  const shine = scaled(mixed(light, [bright, bright, bright], 0.7), 1 / Math.max(returned, bright * 0.95))
   const lamps = {
     key: [sunSide(picture) * 0.6, 0.72, 0.4] as const,
-    keyColour: scaled(shine, 0.95),
-    fill: scaled(shine, 0.55),
+    keyColour: scaled(shine, 0.85),
+    fill: scaled(shine, 0.7),
     rim: scaled(shine, 0.4),
   }
   const probe = photographed({ parts, ...view }, 90, 90)
@@ -78,7 +98,15 @@ export async function stoodIn(picture: Picture, place: Ground, things: Standing[
   )
   const side = Math.max(8, Math.round(size * 90))
   const drawn = Math.min(side, mostSide)
-  const body = await resized(photographed({ parts, ...view, ...lamps }, drawn, drawn), side, side)
+  const sharp = await resized(photographed({ parts, ...view, ...lamps }, drawn, drawn), side, side)
+  // As soft as the photo around it.
+  const soft = softnessOf(
+    luminanceOf(picture),
+    new Float32Array(picture.red.length).fill(1),
+    picture.width,
+    picture.height,
+  )
+  const body = softened(sharp, soft * 1.1)
   const shade = await shadeOf(parts, view, lamps, Math.min(drawn, 240), side)
 
   const result = copyOf(picture)
@@ -92,9 +120,10 @@ export async function stoodIn(picture: Picture, place: Ground, things: Standing[
     for (let x = Math.max(0, -left); x < side && x + left < picture.width; x++) {
       const [from, at] = [y * side + x, (y + top) * picture.width + x + left]
       const cover = body.alpha![from]!
+      const kept = mix(1, shade[from]!, ground ? ground[at]! : 1)
       const noise = (random() + random() + random() - 1.5) * 2 * grain
       for (const [index, plane] of planes.entries())
-        plane[at] = clamp(mix(plane[at]! * shade[from]!, own[index]![from]! + noise, cover))
+        plane[at] = clamp(mix(plane[at]! * kept, own[index]![from]! + noise, cover))
     }
   return result
 }
@@ -115,6 +144,20 @@ async function shadeOf(
   const share = shaded.red.map((value, at) => mix(1, clamp(value / lit, 0.25, 1), shaded.alpha![at]!))
   const soft = blurred(share, small, small, 1.5)
   return (await resized({ width: small, height: small, red: soft, green: soft, blue: soft }, side, side)).red
+}
+
+/** Blurred with its edge, which takes no dark from the nothing around it. */
+function softened(picture: Picture, soft: number): Picture {
+  const { width, height } = picture
+  const alpha = blurred(picture.alpha!, width, height, soft)
+  const plane = (values: Values) =>
+    blurred(
+      values.map((value, at) => value * picture.alpha![at]!),
+      width,
+      height,
+      soft,
+    ).map((value, at) => value / Math.max(1e-3, alpha[at]!))
+  return { ...picture, red: plane(picture.red), green: plane(picture.green), blue: plane(picture.blue), alpha }
 }
 
 function boundsOf({ width, height, alpha }: Picture): Ground {

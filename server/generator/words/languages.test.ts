@@ -255,6 +255,10 @@ it.each([
   ['Mach es schöner', 'make the beautiful'],
   ['ひげを消して', 'beard the remove'],
   ['수염을 지워줘', 'beard remove'],
+  ['foto para el currículum', 'application photo'],
+  ['Mach ein Bewerbungsfoto daraus', 'make a application photo'],
+  ['photo d’identité', 'passport photo'],
+  ['証明写真', 'passport photo'],
 ])('understands changes to a photo, also beside English sentences: %s', (prompt, text) => {
   expect(readWish(prompt).text).toBe(text)
 })

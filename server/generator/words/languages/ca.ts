@@ -250,5 +250,7 @@ export const ca: Language = {
     'on-the-moon': 'a-la-lluna en-la-lluna',
     shave: 'afaita afaitar',
     restore: 'restaura arregla',
+    'application-photo': 'foto-per-al-currículum foto-pel-currículum foto-de-currículum foto-per-al-cv',
+    'passport-photo': 'foto-de-carnet foto-de-passaport foto-per-al-passaport foto-dni',
   },
 }

@@ -251,5 +251,8 @@ export const cs: Language = {
     longer: 'delší',
     shorter: 'kratší',
     shave: 'ohol oholit',
+    'application-photo': 'foto-do-životopisu fotka-do-životopisu fotografie-do-životopisu foto-do-cv fotka-do-cv',
+    'passport-photo':
+      'pasová-fotka pasová-fotografie pasové-foto foto-na-pas fotka-na-pas foto-na-občanku fotka-na-občanku průkazová-fotka průkazová-fotografie',
   },
 }

@@ -249,5 +249,7 @@ export const da: Language = {
     longer: 'længere',
     shorter: 'kortere',
     shave: 'barber',
+    'application-photo': 'ansøgningsfoto ansøgningsbillede cv-foto cv-billede foto-til-cv billede-til-cv',
+    'passport-photo': 'pasfoto pasbillede id-foto',
   },
 }

@@ -8,7 +8,7 @@ export const de: Language = {
     sollen darf muss ganz etwas bisschen ein-bisschen ein-wenig wenig sehr noch mehr auch nur schon jetzt
     einfach wie wäre sein sind ist bin dass wenn aber oder so als denn mach machst machen machs lass lassen
     tu tun sehe sehen aussehen aussieht siehst bild bilder foto fotos aufnahme hier dort da dieses diesem
-    diesen diese dieser das dem den des zum zur beim vom hallo hey zwei drei vier`,
+    diesen diese dieser das dem den des zum zur beim vom hallo hey daraus zwei drei vier`,
   words: {
     left: 'links linke linken',
     right: 'rechts rechte rechten',
@@ -247,5 +247,8 @@ export const de: Language = {
     years: 'jahr jahre jahren',
     'too-dark': 'zu-dunkel',
     'too-bright': 'zu-hell',
+    'application-photo':
+      'bewerbungsfoto bewerbungsbild lebenslauffoto foto-für-die-bewerbung bild-für-die-bewerbung foto-für-den-lebenslauf',
+    'passport-photo': 'passfoto passbild ausweisfoto ausweisbild',
   },
 }

@@ -242,5 +242,9 @@ export const es: Language = {
     years: 'año años',
     'too-dark': 'muy-oscuro muy-oscura demasiado-oscuro demasiado-oscura',
     'too-bright': 'muy-claro muy-clara demasiado-claro demasiado-clara',
+    'application-photo':
+      'foto-para-el-currículum foto-para-currículum foto-de-currículum foto-para-el-cv foto-para-cv foto-de-cv',
+    'passport-photo':
+      'foto-de-pasaporte foto-para-el-pasaporte foto-para-pasaporte foto-de-carnet foto-carnet foto-tipo-carnet foto-de-carné foto-de-dni',
   },
 }

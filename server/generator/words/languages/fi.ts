@@ -249,5 +249,7 @@ export const fi: Language = {
     shorter: 'lyhyempi lyhyemm',
     'on-the-moon': 'kuussa kuuhun kuun-pinnalla',
     shave: 'aja-pois ajele',
+    'application-photo': 'hakemuskuva cv-kuva ansioluettelokuva kuva-ansioluetteloon',
+    'passport-photo': 'passikuva henkilökorttikuva',
   },
 }

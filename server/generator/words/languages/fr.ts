@@ -241,5 +241,7 @@ export const fr: Language = {
     years: 'an ans année années',
     'too-dark': 'trop-sombre trop-foncé trop-foncée',
     'too-bright': 'trop-clair trop-claire trop-lumineux trop-lumineuse',
+    'application-photo': 'photo-de-cv photo-pour-cv photo-pour-mon-cv photo-pour-le-cv photo-de-candidature',
+    'passport-photo': 'photo-d-identité photo-identité photo-de-passeport photo-pour-le-passeport photo-pour-passeport',
   },
 }

@@ -248,5 +248,7 @@ export const he: Language = {
     shorter: 'קצר-יותר',
     picture: 'תמונה תמונת תמונות תצלום צילום',
     shave: 'תגלח תגלחי גלח',
+    'application-photo': 'תמונה-לקורות-חיים',
+    'passport-photo': 'תמונת-פספורט תמונת-דרכון תמונה-לדרכון',
   },
 }

@@ -249,5 +249,7 @@ export const hr: Language = {
     longer: 'duž dulj',
     shorter: 'krać',
     shave: 'obrij obrijte',
+    'application-photo': 'slika-za-životopis fotografija-za-životopis slika-za-cv',
+    'passport-photo': 'slika-za-putovnicu fotografija-za-putovnicu slika-za-osobnu slika-za-dokumente',
   },
 }

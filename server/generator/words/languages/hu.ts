@@ -250,5 +250,7 @@ export const hu: Language = {
     shorter: 'rövidebb',
     'on-the-moon': 'holdon holdra',
     shave: 'borotváld borotválj',
+    'application-photo': 'önéletrajzfotó önéletrajzi-fotó fotó-önéletrajzhoz fénykép-önéletrajzhoz',
+    'passport-photo': 'útlevélkép útlevélfotó igazolványkép igazolványfotó',
   },
 }

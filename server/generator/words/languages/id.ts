@@ -255,5 +255,7 @@ export const id: Language = {
     shorter: 'lebih-pendek',
     'on-the-moon': 'di-bulan ke-bulan',
     shave: 'cukur',
+    'application-photo': 'foto-untuk-lamaran foto-lamaran-kerja foto-lamaran foto-untuk-cv foto-cv',
+    'passport-photo': 'pasfoto pas-foto foto-paspor foto-ktp',
   },
 }

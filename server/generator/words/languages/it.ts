@@ -238,5 +238,7 @@ export const it: Language = {
     years: 'anno anni',
     'too-dark': 'troppo-buio troppo-buia troppo-scuro troppo-scura',
     'too-bright': 'troppo-chiaro troppo-chiara troppo-luminoso troppo-luminosa',
+    'application-photo': 'foto-per-il-curriculum foto-per-curriculum foto-curriculum foto-per-il-cv foto-per-cv',
+    'passport-photo': 'fototessera foto-tessera foto-per-il-passaporto foto-passaporto foto-per-passaporto',
   },
 }

@@ -229,5 +229,7 @@ export const ja: Language = {
     years: '歳 才',
     'too-dark': '暗すぎる 暗すぎ',
     'too-bright': '明るすぎる 明るすぎ',
+    'application-photo': '履歴書の写真 履歴書用の写真 履歴書写真 就活写真',
+    'passport-photo': '証明写真 パスポート写真 パスポート用の写真 パスポートの写真',
   },
 }

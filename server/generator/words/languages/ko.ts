@@ -231,5 +231,7 @@ export const ko: Language = {
     years: '살 세',
     'too-dark': '너무-어두워 너무-어두워요 너무-어둡다',
     'too-bright': '너무-밝아 너무-밝아요 너무-밝다',
+    'application-photo': '이력서-사진 이력서사진 취업-사진 취업사진',
+    'passport-photo': '증명사진 증명-사진 여권사진 여권-사진',
   },
 }

@@ -255,5 +255,7 @@ export const ms: Language = {
     shorter: 'lebih-pendek',
     'on-the-moon': 'di-bulan ke-bulan',
     shave: 'cukur',
+    'application-photo': 'gambar-untuk-resume gambar-resume',
+    'passport-photo': 'gambar-pasport gambar-untuk-pasport',
   },
 }

@@ -256,5 +256,7 @@ export const nl: Language = {
     shorter: 'korter',
     take: 'haal neem',
     shave: 'scheer',
+    'application-photo': 'sollicitatiefoto cv-foto foto-voor-cv foto-voor-mijn-cv',
+    'passport-photo': 'pasfoto paspoortfoto',
   },
 }

@@ -249,5 +249,7 @@ export const no: Language = {
     longer: 'lengre',
     shorter: 'kortere',
     shave: 'barber',
+    'application-photo': 'søknadsbilde cv-bilde cv-foto bilde-til-cv',
+    'passport-photo': 'passbilde passfoto id-bilde',
   },
 }

@@ -256,5 +256,7 @@ export const pl: Language = {
     longer: 'dłuższ',
     shorter: 'krótsz',
     shave: 'ogol ogolić',
+    'application-photo': 'zdjęcie-do-cv zdjęcia-do-cv fotka-do-cv zdjęcie-do-życiorysu',
+    'passport-photo': 'zdjęcie-do-paszportu zdjęcie-paszportowe zdjęcie-do-dowodu zdjęcie-legitymacyjne',
   },
 }

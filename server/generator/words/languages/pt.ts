@@ -239,5 +239,8 @@ export const pt: Language = {
     years: 'ano anos',
     'too-dark': 'muito-escuro muito-escura escuro-demais escura-demais',
     'too-bright': 'muito-claro muito-clara claro-demais clara-demais',
+    'application-photo': 'foto-para-currículo foto-para-o-currículo foto-de-currículo foto-para-cv foto-para-o-cv',
+    'passport-photo':
+      'foto-3x4 foto-de-passaporte foto-para-passaporte foto-para-o-passaporte foto-tipo-passe foto-passe foto-de-identidade',
   },
 }

@@ -249,5 +249,7 @@ export const ro: Language = {
     longer: 'mai-lung mai-lungă mai-lungi',
     shorter: 'mai-scurt mai-scurtă mai-scurți',
     shave: 'rade bărbierește',
+    'application-photo': 'poză-pentru-cv poza-pentru-cv fotografie-pentru-cv poză-de-cv',
+    'passport-photo': 'poză-de-buletin poza-de-buletin poză-pentru-pașaport fotografie-de-pașaport poză-tip-pașaport',
   },
 }

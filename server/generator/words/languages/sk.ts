@@ -249,5 +249,7 @@ export const sk: Language = {
     longer: 'dlhš',
     shorter: 'kratš',
     shave: 'ohoľ oholiť',
+    'application-photo': 'foto-do-životopisu fotka-do-životopisu fotografia-do-životopisu foto-do-cv fotka-do-cv',
+    'passport-photo': 'pasová-fotka pasová-fotografia foto-na-pas fotka-na-pas fotka-na-občiansky',
   },
 }

@@ -248,5 +248,7 @@ export const sv: Language = {
     longer: 'längre',
     shorter: 'kortare',
     shave: 'raka',
+    'application-photo': 'ansökningsfoto ansökningsbild cv-bild cv-foto bild-till-cv',
+    'passport-photo': 'passfoto passbild id-foto id-bild',
   },
 }

@@ -227,5 +227,7 @@ export const tr: Language = {
     years: 'yaş yıl yaşında yaşındaki',
     'too-dark': 'çok-karanlık fazla-karanlık çok-koyu',
     'too-bright': 'çok-parlak fazla-parlak',
+    'application-photo': 'özgeçmiş-fotoğrafı cv-fotoğrafı cv-için-fotoğraf',
+    'passport-photo': 'vesikalık vesikalık-fotoğraf pasaport-fotoğrafı',
   },
 }

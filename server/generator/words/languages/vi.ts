@@ -252,5 +252,7 @@ export const vi: Language = {
     shorter: 'ngắn-hơn',
     shave: 'cạo',
     restore: 'phục-hồi khôi-phục phục-chế',
+    'application-photo': 'ảnh-xin-việc ảnh-cv ảnh-hồ-sơ',
+    'passport-photo': 'ảnh-thẻ ảnh-hộ-chiếu',
   },
 }

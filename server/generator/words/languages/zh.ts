@@ -228,5 +228,7 @@ export const zh: Language = {
     years: '岁 歲',
     'too-dark': '太暗 太黑',
     'too-bright': '太亮',
+    'application-photo': '简历照片 简历照 簡歷照片 履歷照片 求职照片 求職照片',
+    'passport-photo': '证件照 證件照 护照照片 護照照片 一寸照',
   },
 }

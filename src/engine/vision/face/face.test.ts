@@ -125,6 +125,23 @@ test('eyes take another colour inside their lids', () => {
   }
 })
 
+test('black eyes get a lighter iris with a pale colour', () => {
+  const dark = { ...picture, data: picture.data.map((value, at) => (at % 4 === 3 ? value : value * 0.25 + 6)) }
+  const eyes = eyesOf(picture, face)
+  for (const { iris } of eyes)
+    for (let y = Math.floor(iris.y - iris.radius * 2); y < iris.y + iris.radius * 2; y++)
+      for (let x = Math.floor(iris.x - iris.radius * 4); x < iris.x + iris.radius * 4; x++) {
+        const at = (y * picture.width + x) * 4
+        const isIris = Math.hypot(x - iris.x, y - iris.y) < iris.radius
+        if (!isIris) dark.data.set(picture.data.subarray(at, at + 4), at)
+      }
+  const blue = withEyeColor(dark, face, [79, 127, 184], 1)
+  for (const { iris } of eyes) {
+    const at = (Math.round(iris.y) * picture.width + Math.round(iris.x + iris.radius * 0.6)) * 4
+    expect(blue.data[at + 2]! - dark.data[at + 2]!).toBeGreaterThan(40)
+  }
+})
+
 test('nothing is painted on what covers an eye', async () => {
   const covered = { ...picture, data: picture.data.slice() }
   const frame = new FaceFrame(face.landmarks)
