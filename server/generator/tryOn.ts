@@ -17,10 +17,13 @@ import type { Edited } from '@server/generator/workshop'
 import { noClothes, noHair, showsHair } from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
 import { itemsOf } from '@server/jobs/making'
-import { seenEyes } from '@/engine/vision/face/eyes'
+import { eyesOf, seenEyes } from '@/engine/vision/face/eyes'
+import type { MeasuredFace } from '@/engine/vision/face/geometry'
 import { isForEyes, madeUp } from '@/engine/vision/face/makeUp'
-import { showsTeeth, withSparklingEyes, withWhiterTeeth } from '@/engine/vision/face/whitening'
+import { canSparkle, showsTeeth, withSparklingEyes, withWhiterTeeth } from '@/engine/vision/face/whitening'
+import type { GenerationErrorCode } from '@/jobs/jobErrors'
 import { isMap } from '@/platform/cloud/wire'
+import type { Pixels } from '@/platform/codec'
 
 /** The person in a photo with all that they try on, in an order of its own: whoever taps in another gets the same. */
 export async function triedOn({ request }: Order): Promise<Edited> {
@@ -70,15 +73,17 @@ async function wearing(
     picture = await polished(picture, nails, polish)
   }
   const { skin, teeth, eyes } = retouch
-  const isTeethAlone = teeth && ![haircut, hairColour, cloth, polish, makeUp, skin, eyes].some(Boolean)
+  const isAlone = [haircut, hairColour, cloth, polish, makeUp, skin, teeth, eyes].filter(Boolean).length === 1
   if (skin) picture = (await closeUp(photo, undefined, 'head', (person) => freshened(person, skin), picture)).picture
   if (teeth || eyes || makeUp)
     picture = await paintedOn(
       photo,
       undefined,
       async (part, measured) => {
-        if (isTeethAlone && !showsTeeth(part, measured))
+        if (isAlone && teeth && !showsTeeth(part, measured))
           throw new GenerationError(422, 'no_teeth', 'This mouth is closed.')
+        const dull = isAlone && eyes ? whyNoBrightEyes(part, measured) : null
+        if (dull) throw new GenerationError(422, dull, 'These eyes cannot become brighter.')
         const whiter = teeth ? withWhiterTeeth(part, measured, teeth) : part
         if (makeUp && isForEyes(makeUp) && !seenEyes(part, measured).length)
           throw new GenerationError(422, 'eyes_hidden', 'No eye can be seen that make-up could be put on.')
@@ -88,6 +93,13 @@ async function wearing(
       picture,
     )
   return picture
+}
+
+/** Why nobody would see that these eyes were brightened. */
+export function whyNoBrightEyes(picture: Pixels, face: MeasuredFace): GenerationErrorCode | null {
+  if (!seenEyes(picture, face).length) return 'eyes_hidden'
+  if (!eyesOf(picture, face).length) return 'eyes_closed'
+  return canSparkle(picture, face) ? null : 'hard_shadow'
 }
 
 /** One colour in a photo without any looks like paint on it. */

@@ -6,7 +6,7 @@ import { nailLooks } from '@server/generator/nails/looks'
 import { nailsOn } from '@server/generator/nails/nails'
 import { isPrinted } from '@server/generator/people/garment'
 import { type Picture, toPixels } from '@server/generator/pixels/picture'
-import { garmentIn } from '@server/generator/tryOn'
+import { garmentIn, whyNoBrightEyes } from '@server/generator/tryOn'
 import { hairColours, haircuts, makeUps, outfits, pathOf, retouches } from '@server/generator/tryOnStyles'
 import { showsHair } from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
@@ -42,7 +42,7 @@ export async function styleRefusals(photo: Picture): Promise<Record<string, Gene
   tell('makeup', makeUps, (id) => (face ? (/eye/.test(id) ? face.eyes : null) : 'no_face'))
   tell('retouch', retouches, (id) => {
     const { teeth, eyes } = retouches[id]!
-    return face ? (teeth ? face.teeth : eyes ? face.eyes : null) : 'no_face'
+    return face ? (teeth ? face.teeth : eyes ? face.brightEyes : null) : 'no_face'
   })
   return Object.fromEntries(codes.flatMap(([area, id, code]) => (code ? [[pathOf(area, id), code]] : [])))
 }
@@ -72,12 +72,14 @@ async function cutRefusals(person: KnownPerson): Promise<Map<HaircutName, Code>>
   return refusals
 }
 
-async function faceRefusals(person: KnownPerson): Promise<{ teeth: Code; eyes: Code }> {
+async function faceRefusals(person: KnownPerson): Promise<{ teeth: Code; eyes: Code; brightEyes: Code }> {
   const { study, face: own } = person
   const { eyeWear } = await person.headWear()
   const [part, face] = [toPixels(study.picture), measuredWith(study, own)]
+  const eyes = seenEyes(part, face).length && !eyeWear?.isDark ? null : 'eyes_hidden'
   return {
     teeth: showsTeeth(part, face) ? null : 'no_teeth',
-    eyes: seenEyes(part, face).length && !eyeWear?.isDark ? null : 'eyes_hidden',
+    eyes,
+    brightEyes: eyes ?? whyNoBrightEyes(part, face),
   }
 }

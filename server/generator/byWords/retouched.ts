@@ -2,12 +2,14 @@ import type { Bench } from '@server/generator/byWords/bench'
 import { youngSkin } from '@server/generator/faces/ages/younger'
 import { closeUp, type KnownPerson, paintedOn } from '@server/generator/faces/knownPerson'
 import type { Picture } from '@server/generator/pixels/picture'
+import { combine } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { orders } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
 import type { Edited } from '@server/generator/workshop'
 import { GenerationError } from '@server/jobs/generator'
 import { showsTeeth, withWhiterTeeth } from '@/engine/vision/face/whitening'
+import { smoothStep } from '@/platform/numbers'
 
 /** "Give me wrinkles" and "a darker skin" ask for something else. */
 const smoother =
@@ -36,7 +38,10 @@ const withWhiteTeeth = (picture: Picture, point: Point): Promise<Picture> =>
 
 /** Skin without spots and fine lines, but with its pores; beards keep theirs. */
 export async function freshened(person: KnownPerson, strength = 1): Promise<Edited> {
-  const beard = (await person.isMan()) ? await person.beard() : null
+  const own = (await person.isMan()) ? await person.beard() : null
+  // Between the hairs of a thin moustache skin shows, which is no blemish either.
+  const grown = own ? smoothStep(own.cover, 0.03, 0.08) : 0
+  const beard = own && { ...own, hairs: combine(own.hairs, own.front, (hair, front) => Math.max(hair, front * grown)) }
   const { study, face } = person
   return { picture: youngSkin({ study, face, parts: await person.looseParts(), beard }, strength) }
 }

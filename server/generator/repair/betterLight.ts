@@ -1,12 +1,13 @@
 import { outlinesOf, studied } from '@server/generator/faces/study'
 import { sessions } from '@server/generator/models/sessions'
 import { fromPixels, type Picture, planesOf, toPixels, type Values } from '@server/generator/pixels/picture'
-import { blurred, reducedValues, statisticsOf } from '@server/generator/pixels/values'
-import { fadingOf, isEven, levelled, levelsOf } from '@server/generator/repair/levels'
+import { blurred, luminanceOf, reducedValues, statisticsOf } from '@server/generator/pixels/values'
+import { isGrey } from '@server/generator/repair/colourise'
+import { endsOf, fadingOf, isEven, levelled, levelsOf } from '@server/generator/repair/levels'
 import { reduced } from '@/engine/vision/sampling'
 import { type LightField, lightOf, lit } from '@/engine/vision/trained/light'
 import type { Pixels } from '@/platform/codec'
-import { mix, smoothStep } from '@/platform/numbers'
+import { mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** Light and people show in a copy of this size as well. */
 const seenSide = 1000
@@ -18,11 +19,24 @@ export async function inBetterLight(picture: Picture): Promise<Picture> {
 }
 
 /** Better light and colour for photos of any size: all that has to be understood is understood on a small copy. */
-export async function withBetterLight(photo: Pixels): Promise<Pixels> {
+export const withBetterLight = (photo: Pixels): Promise<Pixels> => relit(photo, () => 1)
+
+/** The same, as far as a photo lacks light: a good one keeps its sky, its skin and its contrast. */
+export const withMissingLight = (photo: Pixels): Promise<Pixels> => relit(photo, lackOfLight)
+
+async function relit(photo: Pixels, strengthFor: (picture: Picture) => number): Promise<Pixels> {
   const small = fromPixels(reduced(photo, seenSide))
   if (isEven(small)) return photo
   const fading = fadingOf(small)
-  return lit(fading ? relevelled(photo, small, fading) : photo, await lightFor(small, levelled(small, fading)))
+  const field = await lightFor(small, levelled(small, fading), strengthFor(small))
+  return lit(fading ? relevelled(photo, small, fading) : photo, field)
+}
+
+/** From the little that suits a good photo to 1 for one that is dark all over, up to its brightest places. */
+function lackOfLight(picture: Picture): number {
+  const light = luminanceOf(picture)
+  const dark = smoothStep(sumOf(light) / light.length, 0.32, 0.16) * smoothStep(endsOf(light).high, 0.97, 0.8)
+  return mix(0.2, 1, Math.max(dark, smoothStep(endsOf(light).high, 0.72, 0.55)))
 }
 
 /** The light that suits one frame of a film and those around it. */
@@ -39,9 +53,10 @@ function relevelled({ width, height, data }: Pixels, small: Picture, strength: n
 }
 
 /** People get only so much of the light that their faces keep their own tone: neither pale, nor cold, nor orange. */
-async function lightFor(before: Picture, full: Picture): Promise<LightField> {
+async function lightFor(before: Picture, full: Picture, strength = 1): Promise<LightField> {
   const pixels = toPixels(full)
-  const field = withTrueColours(await lightOf(pixels, sessions), full)
+  const withoutColours = isGrey(before)
+  const field = inPart(withTrueColours(await lightOf(pixels, sessions), full, withoutColours), strength)
   const study = await studied(before)
   if (!study.faces.length) return field
   const { width, height } = before
@@ -58,9 +73,15 @@ async function lightFor(before: Picture, full: Picture): Promise<LightField> {
   const matrices = field.matrices.map((value, at) =>
     mix(value, isOwn(at) ? 1 : 0, people[Math.floor(at / 12)]! * share),
   )
+  if (withoutColours) return { ...field, matrices }
   const casts = study.faces.map((face) => castOn(after, outlinesOf(face, width, height).face))
   return withoutCast({ ...field, matrices }, Math.min(...casts))
 }
+
+const inPart = (field: LightField, strength: number): LightField => ({
+  ...field,
+  matrices: field.matrices.map((value, at) => mix(isOwn(at) ? 1 : 0, value, strength)),
+})
 
 /** Even the palest skin has more green than blue. */
 const mostBlue = 0.93
@@ -87,9 +108,9 @@ function shareBeyond(gain: number, least: number, most: number): number {
 
 /**
  * A teal wall stays teal and a white one white: where a colour would turn into another one, or get much stronger, it only
- * gets its light.
+ * gets its light, and so does all of a photo without colours.
  */
-function withTrueColours({ side, matrices }: LightField, picture: Picture): LightField {
+function withTrueColours({ side, matrices }: LightField, picture: Picture, withoutColours: boolean): LightField {
   const planes = planesOf(picture).map((plane) => reducedValues(plane, picture.width, picture.height, side, side))
   const [drift, gain] = [new Float32Array(side * side), new Float32Array(side * side)]
   for (let at = 0; at < drift.length; at++) {
@@ -103,7 +124,7 @@ function withTrueColours({ side, matrices }: LightField, picture: Picture): Ligh
     const alike = (x * x2 + y * y2) / (Math.hypot(x, y) * Math.hypot(x2, y2) + 1e-5)
     const [strength, strength2] = [Math.hypot(x, y) / light, Math.hypot(x2, y2) / light2]
     const turned = smoothStep(1 - alike, 0.01, 0.06) * smoothStep(strength, 0.25, 0.6)
-    drift[at] = Math.max(turned, smoothStep(strength2 - strength * 1.12, 0, 0.04))
+    drift[at] = withoutColours ? 1 : Math.max(turned, smoothStep(strength2 - strength * 1.12, 0, 0.04))
     gain[at] = light2 / light
   }
   const share = blurred(drift, side, side, 2)

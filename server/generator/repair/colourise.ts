@@ -94,8 +94,8 @@ async function coloursOf(picture: Picture, seed: number, filmed?: Tones): Promis
   const wash = filmed ? null : await washOf(picture, study.person)
   const parts = wash ? withHands(seen, await handsIn(picture, study, seen, wash)) : seen
   const around = onEdges(wash ?? filmed!, picture)
-  // Grain on a studio's wall is easily taken for leaves: behind a portrait colours stay quiet.
-  const quiet = filmed ? 1 : mix(1, 0.35, smoothStep(sumOf(study.person) / study.person.length, 0.25, 0.4))
+  // Grain on a studio's wall is easily taken for leaves: behind a portrait colours stay a little quieter.
+  const quiet = filmed ? 1 : mix(1, 0.75, smoothStep(sumOf(study.person) / study.person.length, 0.25, 0.4))
   const canvas = {
     light,
     red: around.red.map((value) => value * quiet),
@@ -218,8 +218,9 @@ export function inToneOf(photo: Picture, picture: Picture): Picture {
   const levels = 24
   const own = luminanceOf(photo)
   const light = luminanceOf(picture)
-  const changed = planesOf(picture)
-  const [red, green, blue] = planesOf(photo).map((plane, index) => {
+  const [before, changed] = [planesOf(photo), planesOf(picture)]
+  const isKept = (at: number) => before.every((plane, index) => plane[at] === changed[index]![at])
+  const [red, green, blue] = before.map((plane) => {
     const [tint, count] = [new Float32Array(levels + 1), new Float32Array(levels + 1).fill(1e-6)]
     for (let at = 0; at < own.length; at += 7) {
       const level = Math.round(clamp(own[at]!) * levels)
@@ -231,9 +232,7 @@ export function inToneOf(photo: Picture, picture: Picture): Picture {
       const low = Math.min(levels - 1, Math.floor(value * levels))
       return mix(steps[low]!, steps[low + 1]!, value * levels - low)
     })
-    return light.map((value, at) =>
-      changed[index]![at] === plane[at] ? plane[at]! : clamp(value + onCurve(curve, value)),
-    )
+    return light.map((value, at) => (isKept(at) ? plane[at]! : clamp(value + onCurve(curve, value))))
   }) as [Values, Values, Values]
   return { ...picture, red, green, blue }
 }

@@ -10,8 +10,9 @@ import {
   type Values,
 } from '@server/generator/pixels/picture'
 import { blurred, guided, luminanceOf, stretchedValues } from '@server/generator/pixels/values'
-import { withBetterLight } from '@server/generator/repair/betterLight'
+import { withMissingLight } from '@server/generator/repair/betterLight'
 import { twiceAsLarge } from '@server/generator/repair/clearer'
+import { inToneOf, isGrey } from '@server/generator/repair/colourise'
 import { focused, softnessOf } from '@server/generator/repair/focus'
 import { reduced } from '@/engine/vision/sampling'
 import type { Pixels } from '@/platform/codec'
@@ -26,16 +27,18 @@ const mostShaken = 700_000
 const noisy = 0.0055
 /** Noise is taken from so many pixels; a larger photo gets what changed there. */
 const mostClean = 1_100_000
+/** A noisy photo shows no more than this. */
+const mostNoisy = 500_000
 /** So many rows of a photo are worked on at once: as planes a large one would take gigabytes. */
 const stripRows = 256
 
 /** Clearer, sharper and in better light; small photos also grow up to `factor` times. Nothing is invented. */
 export async function enhanced(photo: Pixels, factor = 1, watch?: Watch): Promise<Pixels> {
   // Light shows the noise that the dark hid.
-  const lit = await withBetterLight(photo)
+  const lit = await withMissingLight(photo)
   watch?.signal?.throwIfAborted()
-  const clean = await withoutNoise(lit, watch)
   const isSmall = sizeOf(photo) <= mostClose
+  const clean = await withoutNoise(lit, isSmall && factor > 1, watch)
   const softness = softnessOf(fromPixels(withMost(clean, mostClose)))
   const sharp = isSmall && softness.spread ? toPixels(focused(fromPixels(clean), softness.spread)) : clean
   // What is noisy tells nothing more from close by.
@@ -45,15 +48,27 @@ export async function enhanced(photo: Pixels, factor = 1, watch?: Watch): Promis
     const isGrainy = clean !== lit && sizeOf(photo) > mostClean
     return inStrips(sharp, 1, (strip) => sharpened(isGrainy ? denoised(strip, 3) : strip, 1, isGrainy ? 0.3 : 0.45))
   }
-  const close = await seenClosely(sharp, softness.isShaken, isSmall ? factor : 1, watch)
+  const close = await inOwnColours(lit, await seenClosely(sharp, softness.isShaken, photo, isSmall ? factor : 1, watch))
   const scale = close.width / photo.width
   return inStrips(close, scale, (strip) => sharpened(strip, scale, 0.3))
 }
 
-/** Photos taken in the dark lose their noise; all others come back as they are. */
-async function withoutNoise(photo: Pixels, watch?: Watch): Promise<Pixels> {
+/** The close look finds colours in every photo; one that has none stays without. */
+async function inOwnColours(photo: Pixels, close: Pixels): Promise<Pixels> {
+  const picture = fromPixels(photo)
+  return isGrey(picture)
+    ? toPixels(inToneOf(await resized(picture, close.width, close.height), fromPixels(close)))
+    : close
+}
+
+/**
+ * Photos taken in the dark lose their noise; all others come back as they are. One that grows later may come back smaller,
+ * in the size that its noise has left something to see in.
+ */
+async function withoutNoise(photo: Pixels, grows: boolean, watch?: Watch): Promise<Pixels> {
   const small = fromPixels(withMost(photo, mostClean))
   if (noiseOf(luminanceOf(small), small.width, small.height, 0.05, [0.12, 0.9]) < noisy) return photo
+  if (grows) return toPixels(await cleaned(fromPixels(withMost(photo, mostNoisy)), watch))
   const clean = await cleaned(small, watch)
   if (small.width === photo.width) return toPixels(clean)
   const { width, height, data } = photo
@@ -81,10 +96,16 @@ const sizeOf = ({ width, height }: Pixels): number => width * height
 const withMost = (photo: Pixels, pixels: number): Pixels =>
   reduced(photo, Math.max(photo.width, photo.height) * Math.sqrt(pixels / sizeOf(photo)))
 
-/** Each look makes the photo twice as large; it comes back in the size that was asked for, or the largest that there is. */
-async function seenClosely(photo: Pixels, isShaken: boolean, factor: number, watch: Watch = {}): Promise<Pixels> {
+/** Each look makes the photo twice as large; it comes back in `factor` times its `own` size, or the largest that there is. */
+async function seenClosely(
+  photo: Pixels,
+  isShaken: boolean,
+  own: Pick<Pixels, 'width' | 'height'>,
+  factor: number,
+  watch: Watch = {},
+): Promise<Pixels> {
   const { signal, onProgress } = watch
-  const looks = factor > 2 && sizeOf(photo) * 4 <= mostClose ? 2 : 1
+  const looks = factor > 2 && own.width * own.height * 4 <= mostClose ? 2 : 1
   // Taking away the shake is as much work as the first look; the second one has four times as much to see.
   const works = [isShaken ? 1 : 0, 1, looks === 2 ? 4 : 0]
   const after = (index: number) => sumOf(works.slice(0, index)) / sumOf(works)
@@ -95,7 +116,7 @@ async function seenClosely(photo: Pixels, isShaken: boolean, factor: number, wat
   let clear = isShaken ? toPixels(await steady(fromPixels(withMost(photo, mostShaken)), during(0))) : photo
   for (let look = 1; look <= looks; look++) clear = await twiceAsLarge(clear, during(look))
   const scale = Math.min(factor, 2 ** looks)
-  const [width, height] = [photo.width, photo.height].map((side) => Math.round(side * scale)) as [number, number]
+  const [width, height] = [own.width, own.height].map((side) => Math.round(side * scale)) as [number, number]
   return clear.width === width ? clear : toPixels(await resized(fromPixels(clear), width, height))
 }
 

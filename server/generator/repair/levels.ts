@@ -6,7 +6,7 @@ import { clamp, smoothStep } from '@/platform/numbers'
 export const unfaded = (picture: Picture): Picture => (isEven(picture) ? picture : levelled(picture, fadingOf(picture)))
 
 /** How much of its way from dark to bright a picture has to get back. */
-export const fadingOf = (picture: Picture): number => 0.9 * smoothStep(spanOf(picture), 0.85, 0.6)
+export const fadingOf = (picture: Picture): number => 0.9 * smoothStep(spanOf(picture), 0.66, 0.45)
 
 /**
  * Fog, snow and a plain colour use as little of the way from black to white as a faded picture does, but light and dark

@@ -1,6 +1,7 @@
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { outlinesOf, studied } from '@server/generator/faces/study'
+import { greyOf } from '@server/generator/pixels/colour'
 import {
   emptyPicture,
   fromPixels,
@@ -14,7 +15,7 @@ import {
 } from '@server/generator/pixels/picture'
 import { randomFrom } from '@server/generator/pixels/random'
 import { blurred, statisticsOf } from '@server/generator/pixels/values'
-import { inBetterLight } from '@server/generator/repair/betterLight'
+import { inBetterLight, withMissingLight } from '@server/generator/repair/betterLight'
 import { isGrey } from '@server/generator/repair/colourise'
 import { damageOf } from '@server/generator/repair/damage'
 import { enhanced, noiseOf } from '@server/generator/repair/enhance'
@@ -23,6 +24,7 @@ import { bodyFilledIn, filledIn, without } from '@server/generator/repair/inpain
 import { unfaded } from '@server/generator/repair/levels'
 import { outpainted } from '@server/generator/repair/outpaint'
 import { describe, expect, it } from 'vitest'
+import type { Pixels } from '@/platform/codec'
 
 const [width, height] = [360, 240]
 
@@ -195,6 +197,11 @@ it('gathers the light of an edge that a lens has spread, and leaves the ground b
 })
 
 describe('enhancing', () => {
+  const sample = join(
+    dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')),
+    'demo/sample3.jpg',
+  )
+
   it('takes away the noise that comes to light in a dark photo', async () => {
     const random = randomFrom(3)
     const grain = () => (random() + random() + random() - 1.5) * 0.03
@@ -212,10 +219,6 @@ describe('enhancing', () => {
   })
 
   it('gives a face under a pink cast its own colour back', async () => {
-    const sample = join(
-      dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')),
-      'demo/sample3.jpg',
-    )
     const picture = await within(await openPicture(sample), 700)
     const pink = { ...picture, green: picture.green.map((value) => value * 0.92) }
     const study = await studied(picture)
@@ -223,6 +226,24 @@ describe('enhancing', () => {
     const blueness = ({ green, blue }: Picture) => statisticsOf(blue, face).mean / statisticsOf(green, face).mean
     expect(blueness(pink)).toBeGreaterThan(0.97)
     expect(blueness(await inBetterLight(pink))).toBeLessThan(0.98)
+  })
+
+  it('keeps a photo without colours so, also where it shows a face', async () => {
+    const grey = greyOf(await within(await openPicture(sample), 400))
+    const { data } = await enhanced(toPixels(grey))
+    const tints = data.filter((value, at) => at % 4 < 2 && Math.abs(value - data[at + 1]!) > 2)
+    expect(tints).toHaveLength(0)
+  })
+
+  it('changes a photo in good light little, and a dark one much', async () => {
+    const good = toPixels(await within(await openPicture(sample), 700))
+    const dark = { ...good, data: good.data.map((value, at) => (at % 4 === 3 ? 255 : value * 0.35)) }
+    const gainOf = async (photo: Pixels) => {
+      const { data } = await withMissingLight(photo)
+      return data.reduce((sum, value) => sum + value, 0) / photo.data.reduce((sum, value) => sum + value, 0)
+    }
+    expect(Math.abs((await gainOf(good)) - 1)).toBeLessThan(0.04)
+    expect(await gainOf(dark)).toBeGreaterThan(1.25)
   })
 
   const waves = painted((x, y) => 0.5 + 0.4 * Math.sin(x / 9) * Math.cos(y / 7))

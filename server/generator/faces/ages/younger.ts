@@ -39,7 +39,9 @@ export function youngSkin(
   const around = grown && blurred(grown, width, height, size * 0.05)
   const hairs =
     around &&
-    blurred(grown, width, height, size * 0.015).map((value, at) => value * smoothStep(around[at]!, 0.12, 0.35))
+    blurred(grown, width, height, size * 0.015).map(
+      (value, at) => value * Math.max(beard!.front[at]!, smoothStep(around[at]!, 0.12, 0.35)),
+    )
   const folds = foldsOf(face, width, height)
   const worn = blurred(parts.things, width, height, size * 0.006).map((value) => smoothStep(value, 0.1, 0.4))
   const skinAround = (spread: number): Values => {
@@ -100,8 +102,12 @@ export function youngSkin(
         const clean = mix(
           plane[at]!,
           tint * (light[at]! + 0.02),
-          // What gets much lighter would show the red of its shade.
-          share * young * clamp(0.55 + (gain - 1) * 2) * smoothStep(cover[at]!, 0.5, 0.9),
+          // What gets much lighter would show the red of its shade; what shines is white, not yellow.
+          share *
+            young *
+            clamp(0.55 + (gain - 1) * 2) *
+            smoothStep(cover[at]!, 0.5, 0.9) *
+            smoothStep(light[at]! / (wide[at]! + 0.01), 1.3, 1.05),
         )
         const rose = cheeks[at]! * parts.skin[at]! * young * [0.008, -0.007, -0.003][index]!
         plane[at] = clamp(clean * gain * (1 + rose))

@@ -38,7 +38,7 @@ export function washFrom(likely: Likely, { width, height, things }: Apart, grey:
   trueSurfaces(wash, things, grey)
   const free = freeOf(small(person), wash.skin, width, height)
   for (const plane of [wash.red, wash.blue]) evenOut(behindPeople(plane, free, width, height))
-  withoutPurple(wash)
+  withoutPink(wash)
   return wash
 }
 
@@ -106,12 +106,14 @@ function evenOut(plane: Values): void {
   for (let at = 0; at < plane.length; at++) plane[at]! -= usual
 }
 
-/** Hardly anything around people is purple: it is what neutral things turn into when the common tint goes. */
-function withoutPurple({ red, blue }: Tones): void {
+/** Hardly anything around people is purple or pink: neutral things turn into that when the common tint goes, and wood. */
+function withoutPink({ red, blue }: Tones): void {
   for (let at = 0; at < red.length; at++) {
-    const purple = Math.max(0, Math.min(red[at]!, blue[at]!)) * 0.85
-    red[at]! -= purple
-    blue[at]! -= purple
+    const warm = Math.max(0, red[at]!)
+    // What is surely red stays red.
+    const pink = clamp(blue[at]! + 0.9 * warm, 0, 1.9 * warm) * smoothStep(warm, 0.2, 0.1)
+    red[at]! -= pink * 0.5
+    blue[at]! -= pink * 0.8
   }
 }
 

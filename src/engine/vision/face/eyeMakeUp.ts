@@ -34,7 +34,12 @@ interface Lid {
   readonly moved: (point: Point, out: number, up: number) => Point
   /** From the lashes to the fold above them. */
   readonly lift: (index: number, share: number) => Point
+  /** Inside the open eye: what is to be full at its edge begins there. */
+  readonly within: (index: number) => Point
 }
+
+/** How high a lid is at each of its places, in widths of the eye, when it is not hidden. */
+const openLid = [0.1, 0.2, 0.25, 0.27, 0.27, 0.25, 0.2, 0.13, 0.08]
 
 function lidOf(frame: FaceFrame, side: Side): Lid {
   const [lash, fold, under] = (['lash', 'fold', 'under'] as const).map((line) =>
@@ -42,13 +47,20 @@ function lidOf(frame: FaceFrame, side: Side): Lid {
   ) as [Point[], Point[], Point[]]
   const width = distanceOf(lash[0]!, lash[8]!)
   const sign = side === 'right' ? -1 : 1
+  const moved: Lid['moved'] = (point, out, up) =>
+    frame.moved(point, (out * sign * width) / frame.width, (-up * width) / frame.height)
   return {
     lash,
     under,
     opening: rounded(openingOf(frame, side)),
     width,
-    moved: (point, out, up) => frame.moved(point, (out * sign * width) / frame.width, (-up * width) / frame.height),
-    lift: (index, share) => between(lash[index]!, fold[index]!, share),
+    moved,
+    lift: (index, share) => {
+      // A hooded or narrowed eye hides its lid: there the colour shows on what hangs over it.
+      const hidden = Math.max(0, openLid[index]! - distanceOf(lash[index]!, fold[index]!) / width)
+      return between(lash[index]!, moved(fold[index]!, 0, hidden), share)
+    },
+    within: (index) => between(lash[index]!, under[index]!, 0.5),
   }
 }
 
@@ -205,7 +217,7 @@ export const eyeShadow =
         const part = (from: number, to: number, top: number) => {
           const indexes = lidIndexes.slice(from, to + 1)
           return [
-            ...indexes.map((index) => lid.lash[index]!),
+            ...indexes.map(lid.within),
             ...indexes.toReversed().map((index) => lid.lift(index, top * lidTaper[index]!)),
           ]
         }
@@ -214,8 +226,9 @@ export const eyeShadow =
         if (outer) coats.push(coat([...part(0, 3, height * 1.05), tip], outer, 0.15, strength * 0.95))
         if (middle) coats.push(coat(part(3, 6, 0.95), middle, 0.06, strength * 0.9))
         if (under) {
-          const line = lid.under.slice(0, 6)
-          const shape = [...line, ...line.map((point) => lid.moved(point, 0, -0.09)).toReversed()]
+          const indexes = lidIndexes.slice(0, 6)
+          const edge = indexes.toReversed().map((index) => lid.moved(lid.under[index]!, 0, -0.09))
+          const shape = [...indexes.map(lid.within), ...edge]
           coats.push(coat(shape, outer ?? hex, 0.07, strength * 0.8))
         }
         return coats

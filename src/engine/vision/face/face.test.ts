@@ -4,12 +4,12 @@ import sharp from 'sharp'
 import { beforeAll, expect, test } from 'vitest'
 import { makeUpAreas } from '@/engine/vision/codes'
 import { blurFace } from '@/engine/vision/face/blur'
-import { eyesOf } from '@/engine/vision/face/eyes'
+import { eachEyePixel, eyesOf } from '@/engine/vision/face/eyes'
 import { distanceOf, FaceFrame, isMeasured, type MeasuredFace } from '@/engine/vision/face/geometry'
 import { withEyeColor } from '@/engine/vision/face/irisColor'
 import { looksIn, madeUp } from '@/engine/vision/face/makeUp'
 import { type FaceShape, sculpted } from '@/engine/vision/face/sculpt'
-import { withWhiterTeeth } from '@/engine/vision/face/whitening'
+import { canSparkle, withWhiterTeeth } from '@/engine/vision/face/whitening'
 import { openVisionModels } from '@/engine/vision/models'
 import { visionFilesIn } from '@/engine/vision/nodeFiles'
 import { filledOutline, outlines } from '@/engine/vision/outlines'
@@ -171,6 +171,23 @@ test('teeth lose their yellow, lips keep their red', () => {
   const skin = face.landmarks.slice(50 * 3, 50 * 3 + 2).map(Math.round)
   const at = (skin[1]! * picture.width + skin[0]!) * 4
   expect(whiter.data.slice(at, at + 4)).toEqual(picture.data.slice(at, at + 4))
+})
+
+test('eyes in deep shade cannot become brighter', () => {
+  expect(canSparkle(picture, face)).toBe(true)
+  const shaded = { ...picture, data: picture.data.slice() }
+  for (const eye of eyesOf(picture, face)) eachEyePixel(picture, eye, (at) => shaded.data.set([14, 10, 8], at))
+  expect(canSparkle(shaded, face)).toBe(false)
+})
+
+test('a lipstick in the colour of the lips shows all the same, also on darker skin', async () => {
+  for (const light of [1, 0.5]) {
+    const data = picture.data.map((value, at) => (at % 4 === 3 ? 255 : value * light))
+    const worn = await madeUp({ ...picture, data }, face, { lips: { look: 7, strength: 0.9 } }, quiet)
+    const [before, after] = [colorIn({ ...picture, data }, 'lips'), colorIn(worn, 'lips')]
+    const change = Math.hypot(...after.map((value, channel) => value - before[channel]!))
+    expect(change).toBeGreaterThan(20 * light)
+  }
 })
 
 test('a full blur leaves no features', () => {

@@ -78,12 +78,12 @@ const blush =
       const bone = at(frame, side, [116, 345])
       const temple = at(frame, side, [127, 356])
       const shapes = {
-        apples: oval(between(apple, bone, -0.2), between(bone, temple, 0.1), frame.width * 0.1, -0.4),
+        apples: oval(between(apple, bone, -0.1), between(bone, temple, 0.3), frame.width * 0.08, -0.4),
         lifted: oval(between(apple, bone, 0.2), between(bone, temple, 0.35), frame.width * 0.09, -0.4),
         draped: oval(between(apple, bone, 0.4), between(bone, temple, 0.6), frame.width * 0.1, -0.3),
         sun: oval(between(apple, bone, -0.5), between(apple, bone, 0.8), frame.width * 0.1),
       }
-      return { ...powder(frame, [shapes[shape]], hex, 0.3, 0.15), gain: 0.96 }
+      return { ...powder(frame, [shapes[shape]], hex, 0.3, 0.12), gain: 0.96 }
     })
     if (shape !== 'sun') return cheeks
     const nose = oval(frame.moved(frame.at(5), -0.1, 0), frame.moved(frame.at(5), 0.1, 0), frame.height * 0.05)

@@ -181,53 +181,39 @@ function keepToFace({ box, width, height, data }: Mask, surface: Surface): void 
   }
 }
 
-/** Paints in place, under the light that falls on the person there. `bare` is the face without any paint. */
-export function applyPaint(picture: Pixels, bare: Pixels, frame: FaceFrame, surface: Surface, paint: Paint): void {
-  const mask = softMask(paint, picture)
-  if (!mask) return
-  keepToFace(mask, surface)
-  const { data } = picture
-  const { color, strength, cover, shine = 1, gain = 1, on, mouth, covered = 0 } = paint
-  const { box } = mask
-  const skin = skinNear(picture, frame, { x: box.x + box.width / 2, y: box.y + box.height / 2 })
-  // Lipstick ends with the lip: its edge is no softer than the photo.
-  if (on === 'lips') for (let at = 0; at < mask.data.length; at++) mask.data[at] = smoothStep(mask.data[at]!, 0.2, 0.8)
-  if (on === 'lips' && covered > 0) keepToLips(mask, frame, bare, covered)
-  if (mouth) keepTeeth(mask, mouth, bare)
+/** Gives each pixel its colour under a coat. */
+type Coat = (data: ArrayLike<number>, at: number, painted: number[]) => void
+
+/** A coat in the light that falls on this skin; `under` is the mean of what it lies on. */
+function coatOn({ color, cover, shine = 1, gain = 1, tone: own = 1 }: Paint, skin: Color, under: Color): Coat {
   const skinLight = Math.max(4, lightOf(skin))
   // In a photo without colours paint is only lighter or darker.
-  const colourful = smoothStep((Math.max(...skin) - Math.min(...skin)) / skinLight, 0.05, 0.12)
-  const tone = (paint.tone ?? 1) * colourful
-  const under = [0, 0, 0]
-  let whole = 1e-6
-  eachPixel(mask, picture, (at, share) => {
-    for (let channel = 0; channel < 3; channel++) under[channel]! += share * data[at + channel]!
-    whole += share
-  })
-  const mean = Math.max(2, lightOf(under as unknown as Color) / whole)
-  const usual = under.map((value) => Math.max(0.05, value / whole / mean))
+  const tone = own * colourfulness(skin)
+  const mean = Math.max(2, lightOf(under))
+  const usual = under.map((value) => Math.max(0.05, value / mean))
   // Ink lies on dark lashes and light skin alike: the skin tells how light it is there.
   const lit = cover > 0.8 ? Math.max(mean, skinLight) : mean
   const colorLight = Math.max(3, lightOf(color))
   // Pigment reflects the light that is there: its colour and its strength show on the skin beside.
   const opaque = colorLight * (skinLight / fairSkin) ** 0.75
   const cast = lightOn(skin)
-  // Pale skin differs a little from plain skin in white light too; what differs much is coloured light.
-  const follows = 0.5 + 0.4 * colorOfLight(...cast)
-  const pigment = color.map((value, channel) => (value / colorLight) * cast[channel]! ** follows) as unknown as Color
+  // Pale skin differs a little from plain skin in white light too; what differs much is coloured light. Through powder
+  // the skin itself shows.
+  const follows = Math.min(0.9, 0.9 - 0.2 * cover + 0.2 * colorOfLight(...cast))
+  // Beside skin of little colour a light lipstick would glow like neon; a dark one may stand out.
+  const vivid = Math.min(1, spreadOf(skin) / spreadOf(plainSkin)) ** (0.6 * smoothStep(colorLight, 60, 115))
+  const pigment = color.map(
+    (value, channel) => (1 + (value / colorLight - 1) * vivid) * cast[channel]! ** follows,
+  ) as unknown as Color
   // Powder lets the skin through: in coloured light, which often comes from one side, it tints what is there.
   const tint = color.map((value, channel) => (value / colorLight / plainSkin[channel]!) ** tone)
   const depth = gain ** -0.9
   const brightest = Math.min(250 / Math.max(...pigment), cover > 0 ? 1.6 * lit ** (1 - cover) * opaque ** cover : 255)
   const sheen = cover > 0 ? clamp(shine - 0.4) : 0
-  eachPixel(mask, picture, (at, share) => {
+  return (data, at, painted) => {
     const light = 0.2126 * data[at]! + 0.7152 * data[at + 1]! + 0.0722 * data[at + 2]!
-    let part = Math.min(1, share * strength)
-    // Powder does not show where the skin shines white.
-    if (on === 'skin') part *= smoothStep(light / mean, 0.35, 0.7) * (1 - 0.7 * smoothStep(light, 205, 245))
-    else if (on === 'hair') part *= 1 - 0.75 * smoothStep(light / skinLight, 0.68, 0.95)
-    const own = gain * (shine === 1 ? light : mean * (light / mean) ** shine)
-    const wanted = own ** (1 - cover) * (opaque * (0.35 + (0.65 * own) / lit)) ** cover
+    const lighter = gain * (shine === 1 ? light : mean * (light / mean) ** shine)
+    const wanted = lighter ** (1 - cover) * (opaque * (0.35 + (0.65 * lighter) / lit)) ** cover
     // A strong colour can only be so light; what is lighter is a reflection, and white.
     const target = wanted / (1 + (wanted / brightest) ** 4) ** 0.25
     const pale = 1 - Math.min(1, opaque / target) ** (0.85 * cover)
@@ -242,10 +228,81 @@ export function applyPaint(picture: Pixels, bare: Pixels, frame: FaceFrame, surf
       // Skin in the shade is more colourful, not greyer.
       const skinTone = (data[at + channel]! / Math.max(1, light)) ** depth
       const shaded = clamp(data[at + channel]! / Math.max(1, light) / usual[channel]!, 0.5, 1.6) ** shade
-      const painted = skinTone + (pigment[channel]! * shaded - skinTone) * tone
-      const hue = painted + (skinTone * tint[channel]! - painted) * tinted
-      data[at + channel]! += (target * (hue + (1 - hue) * pale) + reflection - data[at + channel]!) * part
+      const full = skinTone + (pigment[channel]! * shaded - skinTone) * tone
+      const hue = full + (skinTone * tint[channel]! - full) * tinted
+      painted[channel] = target * (hue + (1 - hue) * pale) + reflection
     }
+  }
+}
+
+/** How far the parts of a colour lie from each other, as a share of its light. */
+const spreadOf = (color: Color): number => (Math.max(...color) - Math.min(...color)) / Math.max(0.5, lightOf(color))
+/** How much colour a photo has, from 0 to 1, by its skin. */
+const colourfulness = (skin: Color): number => smoothStep(spreadOf(skin), 0.05, 0.12)
+
+/** Whom powder is made for: fair skin in good light. */
+const fair = plainSkin.map((value) => value * fairSkin) as unknown as Color
+/** The least that lipstick has to change for somebody to see it without comparing. */
+const leastOnLips = 1.2
+
+/** How much stronger a coat has to be, so that it shows on any skin and in any light. */
+function evenness(paint: Paint, skin: Color, under: Color): number {
+  // Lines cover what is there, and hairs have their own colour.
+  if (paint.cover > 0.8 || paint.on === 'hair') return 1
+  const stepOn = (skin: Color, under: Color) => {
+    const painted = [0, 0, 0]
+    coatOn(paint, skin, under)(under, 0, painted)
+    const light = lightOf(painted as unknown as Color) - lightOf(under)
+    const hue = painted.map((value, channel) => value - under[channel]! - light)
+    // Eyes get used to the light of a photo.
+    return Math.hypot(1.5 * light, ...hue) / Math.max(20, lightOf(skin)) ** 0.7
+  }
+  const wanted = paint.on === 'lips' ? leastOnLips : stepOn(fair, fair)
+  const even = clamp(wanted / (stepOn(skin, under) + 0.01), paint.on === 'skin' ? 0.75 : 1, 1.5)
+  return 1 + (even - 1) * colourfulness(skin)
+}
+
+function meanUnder(mask: Mask, picture: Pixels): Color {
+  const sum = [0, 0, 0]
+  let whole = 1e-6
+  eachPixel(mask, picture, (at, share) => {
+    for (let channel = 0; channel < 3; channel++) sum[channel]! += share * picture.data[at + channel]!
+    whole += share
+  })
+  return sum.map((value) => value / whole) as unknown as Color
+}
+
+/** Beyond its own colour a coat gets deeper, but its grain would turn around. */
+const deepest = 1.3
+
+/** Paints in place, under the light that falls on the person there. `bare` is the face without any paint. */
+export function applyPaint(picture: Pixels, bare: Pixels, frame: FaceFrame, surface: Surface, paint: Paint): void {
+  const mask = softMask(paint, picture)
+  if (!mask) return
+  keepToFace(mask, surface)
+  const { data } = picture
+  const { on, mouth, covered = 0 } = paint
+  const { box } = mask
+  const skin = skinNear(picture, frame, { x: box.x + box.width / 2, y: box.y + box.height / 2 })
+  // Lipstick ends with the lip: its edge is no softer than the photo.
+  if (on === 'lips') for (let at = 0; at < mask.data.length; at++) mask.data[at] = smoothStep(mask.data[at]!, 0.2, 0.8)
+  if (on === 'lips' && covered > 0) keepToLips(mask, frame, bare, covered)
+  if (mouth) keepTeeth(mask, mouth, bare)
+  const skinLight = Math.max(4, lightOf(skin))
+  const [under, own] = [meanUnder(mask, picture), meanUnder(mask, bare)]
+  const mean = Math.max(2, lightOf(under))
+  const coat = coatOn(paint, skin, under)
+  const strength = paint.strength * evenness(paint, skin, own)
+  const painted = [0, 0, 0]
+  eachPixel(mask, picture, (at, share) => {
+    const light = 0.2126 * data[at]! + 0.7152 * data[at + 1]! + 0.0722 * data[at + 2]!
+    let part = Math.min(deepest, share * strength)
+    // Powder does not show where the skin shines white.
+    if (on === 'skin') part *= smoothStep(light / mean, 0.35, 0.7) * (1 - 0.7 * smoothStep(light, 205, 245))
+    else if (on === 'hair') part *= 1 - 0.75 * smoothStep(light / skinLight, 0.68, 0.95)
+    coat(data, at, painted)
+    for (let channel = 0; channel < 3; channel++)
+      data[at + channel]! += (painted[channel]! - data[at + channel]!) * part
   })
 }
 

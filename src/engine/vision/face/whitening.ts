@@ -64,11 +64,28 @@ export function withSparklingEyes(picture: Pixels, face: MeasuredFace, strength:
     eachEyePixel(picture, eye, (at, away, share) => {
       const light = lightOf([data[at]!, data[at + 1]!, data[at + 2]!]) / 255
       const iris = smoothStep(away, 1.2, 0.9) * smoothStep(light, 0.06, 0.25)
-      const gain = 1 + (0.6 * iris + 0.25 * (1 - iris)) * (1 - light) * share * strength
+      const gain = 1 + (0.8 * iris + 0.4 * (1 - iris)) * (1 - light) * share * strength
       for (let channel = 0; channel < 3; channel++) data[at + channel]! *= gain
     })
   }
   return { ...picture, data }
+}
+
+/** Below this mean change, as a share of the light on the skin around them, nobody sees that eyes are brighter. */
+const leastBrighter = 0.035
+
+/** Whether eyes are open, turned to the viewer and light enough to become brighter. */
+export function canSparkle(picture: Pixels, face: MeasuredFace): boolean {
+  const { data } = withSparklingEyes(picture, face, 1)
+  const frame = new FaceFrame(face.landmarks)
+  let [change, whole] = [0, 1e-6]
+  for (const eye of eyesOf(picture, face))
+    eachEyePixel(picture, eye, (at, _, share) => {
+      for (let channel = 0; channel < 3; channel++)
+        change += (share * Math.abs(data[at + channel]! - picture.data[at + channel]!)) / 3
+      whole += share
+    })
+  return change / whole > leastBrighter * lightOf(skinNear(picture, frame, frame.at(168)))
 }
 
 /** The pixels of teeth in an open mouth: lighter than what lies behind them, and less red than lips and tongue. */
