@@ -117,10 +117,10 @@ async function childPortrait(child: Looks, girl: boolean, isOwnHair: boolean, se
       meshes,
       camera: portraitCamera(41 / opening, [0, low + opening / 2 + 1.6, 0]),
       lamps: {
-        key: { from: [-0.85, 0.8, 0.95], colour: [1.06, 0.96, 0.85] },
+        key: { from: [-0.85, 0.8, 0.95], colour: [1.1, 1.03, 0.95] },
         rim: { from: [0.9, 0.35, -0.6], colour: dimmed(lightOf(hex(ground.lamps)), 1.1) },
-        above: [0.31, 0.3, 0.32],
-        below: blend([0.21, 0.15, 0.13], lightOf(hex(ground.far)), 0.15),
+        above: [0.44, 0.43, 0.45],
+        below: blend([0.36, 0.3, 0.28], lightOf(hex(ground.far)), 0.15),
         softness: 1.5,
         least: 0.3,
       },

@@ -4,7 +4,7 @@ import { statisticsOf } from '@server/generator/pixels/values'
 import { GenerationError } from '@server/jobs/generator'
 
 /** Further aside half of the face is missing. */
-const mostTurned = 0.35
+const mostTurned = 0.47
 /** Who looks down and aside as well, in degrees, shows neither eyes nor mouth. */
 const mostBent = 35
 /** Whoever is younger is shown as a child, and only whoever is older can be. */

@@ -68,11 +68,11 @@ const dark: Surface = {
   },
 }
 
-/** The dark edge of the lid, which ends in a wing: it is longer on girls. */
+/** The dark edge of the lid, which ends in a wing on girls. */
 export const lashes = ({ eye }: Sculpture, girl: boolean): Mesh[] =>
   sides.map((side) => {
     const mirrored = ([x, y, z]: Vec): Vec => [x * side, y, z]
-    const wing = girl ? 0.62 : 0.12
+    const wing = girl ? 0.62 : 0
     const end = lidAt(eye, 0.97, 0.2)
     const edge = [
       ...Array.from({ length: 28 }, (_, index) => lidAt(eye, 0.04 + (index / 28) * 0.93, 0.2)),
@@ -82,7 +82,7 @@ export const lashes = ({ eye }: Sculpture, girl: boolean): Mesh[] =>
       }),
     ]
     const thick = (share: number) => smoothStep(share, 0, 0.25) * smoothStep(share, 1.02, 0.74)
-    const line = tube(edge.map(mirrored), (share) => 0.02 + (girl ? 0.12 : 0.075) * thick(share), dark, 8)
+    const line = tube(edge.map(mirrored), (share) => 0.02 + (girl ? 0.12 : 0.05) * thick(share), dark, 8)
     return line
   })
 

@@ -19,7 +19,7 @@ import { noiseFrom, randomFrom } from '@server/generator/pixels/random'
 import { blend, scaled } from '@server/generator/render/colour'
 import { type Mesh, meshOf } from '@server/generator/render/mesh'
 import { cross, plus, times, unit, type Vec } from '@server/generator/render/vector'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** Something hairy on a head: where it grows, how far in front it lies, and which way its strands run. */
 export interface Fur {
@@ -77,6 +77,14 @@ export function heightOf(cover: Values, head: Sculpture, most?: number): Values 
         }
       if (count) height[at] = Math.max(ground[at]! + 0.12, mix(height[at]!, sum / count, 0.6))
     }
+  // What hangs falls straight to its tips instead of curling under like a paw.
+  if (most === undefined)
+    for (let at = columns; at < height.length; at++)
+      if (isHair(at) && isHair(at - columns) && !isHead(at))
+        height[at] = Math.max(
+          height[at]!,
+          mix(height[at]!, height[at - columns]!, 0.97 * smoothStep(placeOf(at)[1], -1, -4)),
+        )
   return height
 }
 
@@ -118,13 +126,21 @@ function skinOver(
 }
 
 /** The shaded depth below all strands. */
-export const depthOf = ({ cover, height }: Fur, tone: HairTone): Mesh =>
-  skinOver(
-    (at) => cover[at]! > 0.5,
-    (at) => height[at]! - 0.12,
+export const depthOf = ({ cover, height }: Fur, tone: HairTone): Mesh => {
+  const isHair = (at: number) => cover[at]! > 0.5
+  return skinOver(
+    isHair,
+    (at) => {
+      // Beyond its edge nothing is known: it goes on as it ends, without steps.
+      const near = isHair(at) ? [at] : [-1, 0, 1].flatMap((row) => [-1, 0, 1].map((by) => at + row * columns + by))
+      const seen = near.filter(isHair).map((place) => height[place]!)
+      return sumOf(seen) / seen.length - 0.12
+    },
     blend(tone.dark, tone.light, 0.38),
-    (x, y) => read(cover, x, y) < 0.55,
+    // Its tips are strands alone.
+    (x, y) => read(cover, x, y) < mix(0.55, 0.85, smoothStep(y, -2, -5)),
   )
+}
 
 interface Cut {
   /** 0 is smooth, 1 are small curls. */
@@ -190,7 +206,8 @@ export function strandsOf(fur: Fur, tone: HairTone, { curl, long, wide, waves = 
         out.push(up)
         const far = step * mix(1, 0.38, curl)
         ;[x, y] = [x + way[0] * far, y + way[1] * far]
-        if (read(cover, x, y) < 0.42) break
+        // Single hairs are longer than the others, so that hanging hair runs out thin.
+        if (read(cover, x, y) < mix(0.42, 0.2, layer * smoothStep(y, -1, -5))) break
       }
       if (line.length < 4) continue
       strands.push({ step, line, out })

@@ -77,11 +77,13 @@ export function simplyOutlined(cover: Values, { isCurly, isRound, tips, noise }:
     const inside = smoothStep(away, reach + 0.25, reach - 0.25)
     const free = smoothStep(Math.hypot(x / skull.wide, (y - skull.y) / skull.tall), 0.95, 1.05)
     const above = free * smoothStep(y, skull.y - 2, skull.y)
-    const end = (tips ?? -99) + 1.4 * noise(x * 1.3, 3) + 0.55 * (Math.max(side, 6.8) - 7.8) ** 2
+    const end = (tips ?? -99) + 1.4 * noise(side * 1.3, 3) + 0.55 * (Math.max(side, 5.6) - 8.2) ** 2
     const ended = smoothStep(y, end, end + 0.6)
-    const beside = smoothStep(side - mix(6.2, 5, smoothStep(y, -5, -9)), 0, 0.7) * smoothStep(y, 6, 5)
+    // Below the chin it hangs straight down, however it lies on the chest in the photo.
+    const hangs = smoothStep(side - 5.6, 0, 0.7)
+    const beside = hangs * smoothStep(y, 6, 5)
     // The face keeps the edge that the photo shows, without single locks.
-    const own = smoothStep(soft[at]!, 0.42, 0.58)
+    const own = smoothStep(soft[at]!, 0.42, 0.58) * mix(1, hangs, smoothStep(y, -5.5, -8.5))
     cover[at] = inside * ended * Math.max(above, tips === null ? 0 : beside, own)
   }
 }

@@ -2,7 +2,7 @@ import { canon } from '@server/generator/characters/face'
 import { headWearOf } from '@server/generator/faces/appearance'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import { faceStudy } from '@server/generator/faces/study'
-import { standsUp } from '@server/generator/heads/hairstyle'
+import { hasBall, standsUp } from '@server/generator/heads/hairstyle'
 import { emptyPicture, type Values } from '@server/generator/pixels/picture'
 import { expect, it } from 'vitest'
 
@@ -18,16 +18,23 @@ const maskOf = (isIn: Area): Values =>
   )
 const cap: Area = (x, y) => y > 8 && Math.hypot(x, y - 4) < 10
 
-it.each<[string, Area, boolean]>([
-  ['a quiff', (x, y) => cap(x, y) || (Math.abs(x) < 9 && y > 8 && y < 20), true],
-  ['a knot on top', (x, y) => cap(x, y) || Math.hypot(x, y - 16) < 4, false],
+it.each<[string, Area, 'quiff' | 'bun' | null]>([
+  ['a quiff', (x, y) => cap(x, y) || (Math.abs(x) < 9 && y > 8 && y < 20), 'quiff'],
+  ['a knot on top', (x, y) => cap(x, y) || Math.hypot(x, y - 16) < 4, 'bun'],
+  ['a small knot aside', (x, y) => cap(x, y) || Math.hypot(x - 3, y - 15) < 3, 'bun'],
+  ['hair that is combed flat', cap, null],
   [
     'wide hair that hangs as well',
     (x, y) => y > -12 && y < 20 && Math.hypot(x / 7, y / 8) > 1 && Math.abs(x) < 14,
-    false,
+    null,
   ],
-])('tells whether %s stands up over short sides', (_, hair, stands) => {
-  expect(standsUp(picture, face, maskOf(hair))).toBe(stands)
+])('tells a quiff over short sides from a bun: %s', (_, hair, kind) => {
+  const mask = maskOf(hair)
+  const person = maskOf((x, y) => hair(x, y) || Math.hypot(x / 8, y / 10) < 1)
+  expect({ stands: standsUp(picture, face, mask), ball: hasBall({ picture, person }, face, mask) }).toEqual({
+    stands: kind === 'quiff',
+    ball: kind === 'bun',
+  })
 })
 
 it.each<[string, Area, boolean]>([

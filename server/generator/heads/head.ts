@@ -7,7 +7,7 @@ import { groomed, type HairTone, underHair } from '@server/generator/heads/groom
 import { groomOf, type HairForm, isCropped, isTied } from '@server/generator/heads/hairstyle'
 import { hatOn } from '@server/generator/heads/hat'
 import { headscarf } from '@server/generator/heads/headscarf'
-import { bunOf, tailOf } from '@server/generator/heads/knots'
+import { bunOf } from '@server/generator/heads/knots'
 import type { Looks } from '@server/generator/heads/looks'
 import { type Age, type Sculpture, sculptureOf } from '@server/generator/heads/sculpture'
 import { beardZone, seenBeard } from '@server/generator/heads/seenBeard'
@@ -173,7 +173,7 @@ function hairOn(
   }
   return seenHair(own, into, head, tone, {
     form: hair,
-    isDense: brightness(looks.colours.skin) < 0.52,
+    isDense: brightness(looks.colours.skin) < 0.62,
     mayBeRoped: looks.isMan && brightness(looks.colours.skin) < 0.68,
     // A hat leaves no room for what it covers.
     top: hat === 'other' ? 10.2 : isHatted && own.brimmed ? own.brimmed.low + 1.5 : 99,
@@ -194,9 +194,8 @@ function groomedHair(form: HairForm, head: Sculpture, tone: HairTone, isHatted: 
     strands.push(
       form.style === 'bun'
         ? bunOf(tone, seed)
-        : head.age.grown
-          ? bunOf(tone, seed, [side * 6.3, -3, -8.4])
-          : tailOf(tone, groom.curl, side, seed),
+        : // It lies in the neck, where a photo hardly shows it.
+          bunOf(tone, seed, [side * 6.3, -3, -8.4]),
     )
   return strands
 }
@@ -208,8 +207,12 @@ export const ageOf = ({ age, isMan }: Looks): Age => ({
   old: smoothStep(age, 40, 77),
 })
 
-/** Lamps and shine leave skin grey or yellow. */
-export const skinLight = (skin: Colour): Light => lightOf(mixed(skin, naturalSkin(brightness(skin)), 0.65))
+/** Lamps and shine leave skin grey or yellow; violet it never is. */
+export function skinLight(skin: Colour): Light {
+  const natural = naturalSkin(brightness(skin))
+  const [red, green, blue] = mixed(skin, natural, 0.65)
+  return lightOf([red, green, Math.min(blue, (green * natural[2]) / natural[1])])
+}
 
 /** Those of the photo; where it is too small or too soft to show any, red hair has them. */
 const frecklesOf = ({ freckles, colours: { young, skin } }: Looks): number =>

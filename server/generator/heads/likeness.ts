@@ -17,7 +17,7 @@ const ring = [10, 297, 284, 251, 389, 356, 454, 323, 361, 288, 397, 365, 379, 37
 
 /** Usual for women and for men, and how much people differ: in centimetres of a face that is 15 wide, or in shares. */
 const usual = {
-  wide: [0.843, 0.839, 0.03],
+  wide: [0.831, 0.827, 0.03],
   jaw: [0.789, 0.794, 0.016],
   chin: [0.242, 0.256, 0.016],
   square: [0.428, 0.456, 0.016],
@@ -29,7 +29,7 @@ const usual = {
   noseLength: [4.5, 4.61, 0.24],
   bridge: [2.13, 2.21, 0.09],
   lips: [1.79, 1.62, 0.26],
-  mouth: [5, 4.95, 0.35],
+  mouth: [5.3, 5.25, 0.4],
   brows: [2.02, 1.83, 0.23],
   arch: [0.583, 0.545, 0.05],
   rise: [-0.75, -0.96, 0.18],
@@ -77,9 +77,11 @@ export function likenessOf(features: Features, isMan: boolean): Likeness {
     lid: smoothStep(bridge, -0.9, -1.3) * smoothStep(bone, 0.46, 0.41),
     wide: differs('wide'),
     jaw: differs('jaw'),
-    outline: ring.map(
-      (place, index) => [x(place) - usualOutline[index]![0], y(place) - usualOutline[index]![1]] as const,
-    ),
+    outline: ring.map((place, index) => {
+      const [right, up] = usualOutline[index]!
+      // An open mouth lowers the chin, and no face is long for that.
+      return [x(place) - right, y(place) - up + 0.37 * Math.max(0, gap) * smoothStep(up, 1, -9)] as const
+    }),
     chin: differs('chin'),
     square: differs('square'),
     eyes: differs('eyes'),

@@ -34,7 +34,7 @@ const hatOf = ({ own, hat }: Looks): 'wide' | 'close' | null =>
 const ofBlue = (colour: string): number => hex(colour)[2] / (hex(colour)[0] + 0.001)
 
 it.each([
-  ['a bearded man with his hair in a bun', 'marco/selfie', null, { beard: true, man: true, long: false, fair: false }],
+  ['a bearded man with his hair in a bun', 'marco/selfie', null, { beard: true, man: true, bun: true, fair: false }],
   ['a man with long fair hair', 'finn/selfie', null, { beard: false, man: true, long: true, fair: true }],
   ['a woman with long black hair', 'zoe/selfie', null, { beard: false, man: false, long: true, fair: false }],
   ['a cowboy hat over black curls', 'samira/selfie', 'a cowboy hat', { long: true, hat: 'wide' }],
@@ -46,6 +46,7 @@ it.each([
     beard: read.beard !== null && read.beard.cover > 0.2,
     man: read.isMan,
     long: read.hair.length > longHair,
+    bun: read.hair.style === 'bun',
     fair: brightness(read.colours.hair) > 0.4,
     hat: hatOf(read),
   }).toMatchObject({ hat: null, ...expected })

@@ -12,6 +12,8 @@ import { glassesIn, type OwnGlasses } from '@server/generator/heads/glasses'
 import {
   type HairForm,
   hairFormOf,
+  hasBall,
+  hasFringe,
   isBald,
   isCropped,
   isSweptBack,
@@ -194,14 +196,17 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const isAside = Math.max(Math.abs(yaw), Math.abs(pitch), Math.abs(roll)) > 14
   const scarf = headscarfIn(study, face, looks)
   const seenForm = hairFormOf(study.picture, face, looks.hair, style, straight)
-  // Whoever has a beard wears no girl's knot, whatever else the face seems to be.
+  // Whoever has a beard wears no girl's knot that nobody sees, whatever else the face seems to be.
   const isShaven = beard.cover < 0.21
   const isDrawnBack = !isMan && isShaven && !isTied(seenForm) && isSweptBack(seenForm)
-  const form: HairForm = isDrawnBack
-    ? tied(seenForm)
-    : isTied(seenForm) && !isShaven
-      ? { ...seenForm, style: 'side' }
-      : seenForm
+  const isBun = !looks.hat && !hasFringe(seenForm) && hasBall(study, face, looks.hair)
+  const form: HairForm = isBun
+    ? { ...seenForm, style: 'bun' }
+    : isDrawnBack
+      ? tied(seenForm)
+      : isTied(seenForm) && !isShaven
+        ? { ...seenForm, style: 'side' }
+        : seenForm
   return {
     ...{ age, isMan, scarf, isAside },
     beard: white
@@ -225,7 +230,7 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
     freckles: frecklesIn(study, face, looks.allSkin),
     glasses: looks.eyeWear && glassesIn(person, looks.eyeWear),
     colours: {
-      skin: tone,
+      skin: hasHair ? notTooDark(tone, day.tone) : tone,
       // Lids that hide their fold have brown eyes below them.
       eyes: likeness.lid > 0.5 ? brownEyes : (showsEyes && !isDoubtful && lightEyes(study.picture, face)) || likely,
       hair: untold(tones?.[0] ?? mixed(now, plainHair, hasHair ? mix(0.4, 1, day.trust) : 0)),
@@ -239,6 +244,13 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
           : [clothes ? hex(clothes[0]) : null, null],
     },
   }
+}
+
+/** In good light, too, people of a middle tone look darker on photos than their friends know them. */
+function notTooDark(tone: Colour, byDay: number): Colour {
+  const own = brightness(tone)
+  const level = mix(own, Math.max(own, byDay), 0.75 * smoothStep(byDay, 0.53, 0.6))
+  return scaled(tone, level / own)
 }
 
 /** Warm brown skin beside nearly black hair is no fair face in a dim room: it stays as brown as it is seen. */

@@ -121,6 +121,16 @@ export const usualOutline = [
   [0, -8.92],
 ] as const
 
+/** A face has no corners: each place of its outline lies between its neighbours. */
+const smoothed = (outline: FaceForm['outline']): FaceForm['outline'] =>
+  outline.map(([right, up], index) => {
+    const [before, after] = [outline[index - 1], outline[index + 1]]
+    return before && after ? [right / 2 + (before[0] + after[0]) / 4, up / 2 + (before[1] + after[1]) / 4] : [right, up]
+  })
+
+/** Where a laugh makes a face round. */
+const cheeks = (y: number) => Math.exp(-(((y + 2.5) / 3.5) ** 2))
+
 /** A head around the skull that all hair is made for: large above; a child's has the whole face in its lower half. */
 export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childhood, hasEars = true): Sculpture {
   const by = (child: number, adult: number) => mix(child, adult, grown)
@@ -133,15 +143,17 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
   const long = 1 - by(0.045, 0.04) * broad
   const wide = 1 + by(0.03, 0.045) * broad
   const jaw = by(Math.min(1, form.jaw), form.jaw)
-  const eyeX = by(3.35, 3.2) + by(0.1, 0.3) * form.apart
+  const eyeX = by(3.35, 3.2) + by(0.18, 0.3) * form.apart
   const eyeY = by(1.8, 2.4)
+  const differs = smoothed(smoothed(form.outline))
   const outline = usualOutline.map(([x, y], index): readonly [number, number] => {
-    const [own, up] = form.outline[index]!
-    // A smile broadens cheeks, and on a woman a heavy jaw is the first thing that is wrong.
-    const right = own > 0 && y < 0 ? own * mix(0.5, 1, strong) : own
-    // A jaw recedes from the viewer, and would look narrower than it is.
+    const [own, up] = differs[index]!
+    // A smile broadens cheeks, and on a woman a heavy jaw is the first thing that is wrong. Below a raised camera every
+    // jaw is narrow.
+    const right = own * mix(1, own > 0 ? mix(0.55, 1, strong) : 0.55, smoothStep(y, 5, -5)) + 0.22 * laugh * cheeks(y)
+    // Jaw and chin recede from the viewer, and would look narrower than they are.
     return [
-      (0.97 + (0.02 + 0.04 * strong) * smoothStep(y, -1, -6)) * (x + 1.8 * right),
+      (0.97 + (0.02 + 0.04 * strong) * smoothStep(y, -1, -6) + 0.06 * smoothStep(y, -6, -8)) * (x + 1.8 * right),
       (y - 2.6) * 0.97 + eyeY + 1.5 * up,
     ]
   })
@@ -155,13 +167,13 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     return mix(widths[way | 0]!, widths[(way | 0) + 1]!, way % 1)
   }
   const nose = {
-    size: by(1, 0.9 + 0.1 * strong) + by(0.15, 0.24 + 0.08 * strong) * form.nose + 0.08 * grown * old,
-    low: by(-0.75, -1.2 - 0.4 * strong - 0.2 * old) - by(0.28, 0.5) * form.noseLength,
+    size: by(1, 0.9 + 0.1 * strong) + by(0.22, 0.24 + 0.08 * strong) * form.nose + 0.08 * grown * old,
+    low: by(-0.75, -1.2 - 0.4 * strong - 0.2 * old) - by(0.34, 0.5) * form.noseLength,
     out: by(0, 0.35 + 0.4 * strong + 0.12 * form.bridge),
   }
   const [cheekX, cheekY] = [by(3.75, 4.05) * wide, by(-1.35, -0.75 + 0.45 * form.smile) * long]
   const full = by(2.65, 2.45 - 0.15 * old) + 0.24 * (jaw > 0 ? 0.4 : 1) * jaw * (1 - 0.6 * grown)
-  const chinWide = by(1.7, 1.85 + 0.4 * strong + 0.22 * form.square) + by(0.12, 0) * jaw
+  const chinWide = by(1.7 + 0.25 * form.square, 1.85 + 0.4 * strong + 0.22 * form.square) + by(0.12, 0) * jaw
 
   const within = withinOutline(outline)
   const low = (y: number) => smoothStep(y, 1, chin)
@@ -216,7 +228,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     return joined(joined(body, bridge, by(1.5, 1.9)), joined(tip, wings, 0.5), 0.8)
   }
 
-  const half = by(2, 2.05) + by(0.2, 0.32) * Math.max(-1, form.mouth) * (1 - 0.5 * laugh) + by(0.22, 0.5) * laugh
+  const half = by(2, 2.05) + by(0.32, 0.34) * Math.max(-1.5, form.mouth) * (1 - 0.5 * laugh) + by(0.22, 0.5) * laugh
   const height = by(mix(nose.low, chin, 0.5), chin + 4.3 + 0.3 * form.chin) + 0.12 * laugh
   const taper = (x: number) => Math.sqrt(Math.max(0, 1 - (x / half) ** 2))
   const thin = 1 - 0.4 * old
@@ -251,14 +263,14 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
   const eye: EyeForm = {
     centre: [eyeX, eyeY, by(2.5, smooth(eyeX, eyeY) + 0.28 - radius)],
     radius,
-    wide: by(2.3, 1.98 - 0.12 * strong) + by(0.13, 0.17) * form.eyes,
+    wide: by(2.3, 1.98 - 0.12 * strong) + by(0.2, 0.2) * form.eyes,
     upper:
       (by(1.62, 1.2 - 0.04 * strong) + by(0.08, 0.06) * form.eyes + by(form.open < 0 ? 0.26 : 0.1, 0.26) * form.open) *
       (1 - 0.32 * form.lid),
     lower:
       (by(1.22, 0.95 - 0.08 * strong - 0.14 * form.smile) + 0.05 * form.eyes + 0.07 * form.open) *
       (1 - 0.12 * form.lid),
-    tilt: by(0.05, 0.03) + by(0.09, 0.14) * form.tilt + 0.08 * form.lid,
+    tilt: by(0.05, 0.03) + by(0.13, 0.15) * form.tilt + 0.08 * form.lid,
     fold: 1 - form.lid,
   }
   const opening = openingOf(eye)

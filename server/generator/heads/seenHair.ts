@@ -69,9 +69,15 @@ export function seenHair(
   const isRoped = tone.light[1] < 0.09 && isLong && (isBraided || (mayBeRoped && form.straight < 0.72))
   const waves = isLong ? smoothStep(bends, 0.24, 0.42) * smoothStep(form.straight, 0.77, 0.69) : 0
   const curl = curlOf(form, isDense)
+  // Between ropes that hang there is air.
+  const scalp = (at: number) => {
+    const [x, y] = placeOf(at)
+    return smoothStep(y, -1, 1) * Math.max(smoothStep(y, 5, 7), smoothStep(Math.abs(x), 8.4, 7.8))
+  }
+  const dense = isRoped ? { ...fur, cover: soft.map((value, at) => value * scalp(at)) } : fur
   return {
     meshes: [
-      depthOf(fur, tone),
+      depthOf(dense, tone),
       ...backOf(fur, head, tone, seed),
       ...(isRoped ? ropesOf(fur, tone, seed) : [strandsOf(fur, tone, { curl, long: 1, wide: 1, waves }, seed)]),
     ],

@@ -75,7 +75,7 @@ export function skinPaint(head: Sculpture, { tone, lips, freckles, hair, stubble
       rosy += 0.22 * rose * spotAt(x, y - chin - 0.4, 2, 0.9)
       let colour = blend(tone, warm, clamp(rosy))
       if (freckles > 0.3 && side < 6.5 && y < 1.5 && y > nose - 2.6) {
-        const cell = 0.3
+        const cell = 0.44
         const [column, row] = [Math.floor(x / cell), Math.floor(y / cell)]
         const own = hash(column * 17.3 + row * 91.7)
         const [dx, dy] = [x / cell - column - 0.25 - 0.5 * hash(own * 71), y / cell - row - 0.25 - 0.5 * hash(own * 37)]
