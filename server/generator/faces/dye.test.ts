@@ -1,8 +1,10 @@
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import { type Hair, withStrands } from '@server/generator/faces/dye'
+import { canon } from '@server/generator/characters/face'
+import { dyed, type Hair, withStrands } from '@server/generator/faces/dye'
 import { takesColour, withHair } from '@server/generator/faces/hair'
 import { personIn } from '@server/generator/faces/knownPerson'
+import { faceStudy } from '@server/generator/faces/study'
 import {
   type Colour,
   emptyPicture,
@@ -73,4 +75,37 @@ it('gives thin hair its new colour by its share, and what shines through no ligh
   }
   const { red } = withStrands({ onHead } as unknown as Hair, picture, () => [0.7, 0.7, 0.7])
   for (const [at, light] of [0.6, 0.65, 0.7, 0.8].entries()) expect(red[at]).toBeCloseTo(light, 5)
+})
+
+it('lets a dark dye fade in where hair begins at the skin, and takes but a breath of it on shaved sides', () => {
+  const [width, height] = [300, 300]
+  const face = faceStudy(Float32Array.from(canon.points.flatMap(([x, y, z]) => [150 + x * 10, 190 - y * 10, -z * 10])))
+  const { centre, size } = face
+  const plane = (value: (across: number, below: number) => number) =>
+    new Float32Array(width * height).map((_, at) =>
+      value(((at % width) - centre.x) / size, (Math.floor(at / width) - centre.y) / size),
+    )
+  const isSide = (across: number, below: number) => across > 0.45 && below > -0.35
+  const isHair = (across: number, below: number) => below < -0.45 || isSide(across, below)
+  const light = plane((across, below) => (isSide(across, below) ? 0.45 : isHair(across, below) ? 0.15 : 0.6))
+  const picture = { ...emptyPicture(width, height), red: light, green: light, blue: light }
+  const share = plane((across, below) => (isHair(across, below) && below < 0.2 ? 1 : 0))
+  const skin = share.map((value) => 1 - value)
+  const still = new Float32Array(share.length)
+  const hair = {
+    study: { picture, light, person: still, faces: [face] },
+    ...{ face, parts: { skin, allSkin: skin, hair: share, facial: still, skinColour: [0.6, 0.6, 0.6] } },
+    onHead: { share, core: share, front: [light, light, light], light: { locks: still, strands: still, usual: 0.15 } },
+  } as unknown as Hair
+  const black = dyed(hair, picture, () => [0.04, 0.04, 0.04])
+  const taken = (across: number, below: number) => {
+    const at = Math.round(centre.y + below * size) * width + Math.round(centre.x + across * size)
+    return (light[at]! - black.red[at]!) / light[at]!
+  }
+  expect(taken(0, -0.4)).toBe(0)
+  const [first, further, deep] = [taken(0, -0.46), taken(0, -0.49), taken(0, -0.65)]
+  expect(deep).toBeGreaterThan(0.4)
+  expect(first).toBeLessThan(0.35 * deep)
+  expect(further).toBeGreaterThan(first)
+  expect(taken(0.6, -0.1)).toBeLessThan(0.4 * deep)
 })

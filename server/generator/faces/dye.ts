@@ -98,8 +98,16 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
     (1 - 0.2 * darknessOf(study.light))
   const beside = lightBeside(hair)
   const soft = softOn(picture.width, picture.height, face.size)
-  const [front, rim] = [soft(parts.allSkin, 0.08), soft(parts.allSkin, 0.03)]
-  const own = { ...hair, onHead: { ...onHead, share: withoutNeighbours(hair) } }
+  const share = withoutNeighbours(hair)
+  const own = { ...hair, onHead: { ...onHead, share } }
+  const front = soft(parts.allSkin, 0.08)
+  // The first hairs beside the skin, whatever line the mask ends by.
+  const first = combine(
+    soft(share, 0.035),
+    soft(parts.allSkin, 0.045),
+    (inside, skin) => smoothStep(inside, 0.97, 0.5) * smoothStep(skin, 0.02, 0.15),
+  )
+  const shaved = fadedSides(hair, skinLight)
   // Skin differs as well: half of what it shows is the lamp's.
   const lamp = lampTint(parts.skinColour).map(Math.sqrt)
   return withStrands(own, picture, (strand) => {
@@ -118,9 +126,33 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
     const lit = lightOn(strand, base, covered) * beside[strand.at]! ** lifted
     const fresh = inLight(tone, base * lit * (1 - 0.3 * roots))
     // Through the first thin hairs their old colour and the skin are seen.
-    const thin = 0.25 * roots + 0.85 * covered * smoothStep(rim[strand.at]!, 0.02, 0.45)
+    const thin = Math.max(0.25 * roots, 0.92 * (1 - lifted) * first[strand.at]!, shaved[strand.at]!)
     return mixed(strand.own, fresh, amount * (1 - thin))
   })
+}
+
+/** How much of the skin is seen through short sides, from 0 to 1: on its way to it hair gets paler. Long hair has none. */
+function fadedSides({ study, face, parts, onHead }: Hair, skinLight: number): Values {
+  const { picture, light } = study
+  const { centre, right, down, size } = face
+  const sides = new Float32Array(light.length)
+  let hanging = 0
+  for (let at = 0; at < sides.length; at++) {
+    if (parts.hair[at]! < 0.1) continue
+    const [x, y] = [(at % picture.width) - centre.x, Math.floor(at / picture.width) - centre.y]
+    const across = Math.abs(x * right.x + y * right.y) / size
+    const below = (x * down.x + y * down.y) / size
+    if (below > 0.35) hanging += parts.hair[at]!
+    sides[at] = smoothStep(across, 0.3, 0.42) * smoothStep(below, -0.6, -0.4)
+  }
+  const short = smoothStep(hanging / size ** 2, 0.08, 0.04)
+  const even = softOn(picture.width, picture.height, size)(light, 0.025)
+  const usual = onHead.light.usual + 0.005
+  const way = Math.log(skinLight / usual)
+  const clear = short * smoothStep(way, 0.5, 1)
+  return sides.map((side, at) =>
+    side && clear ? 0.85 * side * clear * smoothStep(Math.log(even[at]! / usual) / way, 0.2, 0.7) : 0,
+  )
 }
 
 /** What light loses on its way through hair is colour: the less of it comes back, the deeper that is. */

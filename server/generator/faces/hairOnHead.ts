@@ -1,7 +1,6 @@
 import { darkRoom } from '@server/generator/faces/darkRoom'
 import { linesOn } from '@server/generator/faces/fringe'
 import { type HairLight, hairLight } from '@server/generator/faces/hairLight'
-import { thinnedAtSkin } from '@server/generator/faces/hairline'
 import { type HairMask, type Soft, softOn } from '@server/generator/faces/hairMask'
 import { hairTones } from '@server/generator/faces/hairTones'
 import { oval, pointsAt } from '@server/generator/faces/landmarks'
@@ -13,6 +12,7 @@ import { cutValues, type Picture, planesOf, type Values } from '@server/generato
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { type Colours, unmixed } from '@server/generator/pixels/unmixed'
 import { combine, merged, product, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import type { Point } from '@server/generator/pixels/warp'
 import type { Box } from '@/engine/vision/seen'
 import { solvedByColours } from '@/engine/vision/trained/colourSolution'
 import { piecesOn } from '@/engine/vision/trained/pieces'
@@ -34,6 +34,9 @@ const rounds = { rough: 30, fine: 10 }
 
 /** A thin fringe darkens at least so much of the middle of a forehead, in squares of the face's size. */
 const leastFringe = 0.012
+
+/** Where light changes less than so much across a forehead as along it, that is wrinkled. */
+const mostWrinkled = 0.7
 
 /** So far beside the mask loose hair is looked for, in shares of the face's size. */
 const margin = 0.4
@@ -66,7 +69,7 @@ export async function hairOnHead(
     core,
     front,
     light: { locks, strands, usual },
-  } = hairFrom(picture, near, seen, cut(parts.allSkin), cut(notHair(mask, study.person)))
+  } = hairFrom(picture, near, seen, cut(parts.allSkin))
   const back = (plane: Values) => {
     const whole = new Float32Array(width * height)
     for (let row = 0; row < size.height; row++)
@@ -93,14 +96,10 @@ function beforeRoom(study: Study, face: FaceStudy, parts: LooseParts, mask: Hair
   }
 }
 
-/** What is no hair of the head, however dark it is. */
-const notHair = ({ kept, beard }: HairMask, person: Values): Values =>
-  kept.map((value, at) => Math.max(value, beard ? beard[at]! : 0, 1 - person[at]!))
-
-function hairFrom(picture: Picture, face: FaceStudy, seen: Values, skin: Values, kept: Values): HairOnHead {
+function hairFrom(picture: Picture, face: FaceStudy, seen: Values, skin: Values): HairOnHead {
   const { width, height } = picture
   const soft = softOn(width, height, face.size)
-  const share = withWisps(picture, face.size, thinnedAtSkin(picture, face, seen, skin, kept), skin)
+  const share = withWisps(picture, face.size, seen, skin)
   const core = soft(share, 0.008).map((value) => smoothStep(value, 0.8, 0.99))
   const front = unmixed(picture, share)
   return { share, core, front, light: hairLight(picture, face, { share, core, front }, skin) }
@@ -164,9 +163,15 @@ async function shareIn(
     combine(light, soft(light, 0.01), (value, mean) => Math.abs(value - mean)),
     0.03,
   )
+  const [across, along] = [face.right, face.down].map((way) => soft(changeAlong(light, width, way), 0.02)) as [
+    Values,
+    Values,
+  ]
   const dark = light.map((value, at) => {
     const usual = lit[at]! / (weight[at]! + 1e-4)
-    return forehead[at]! > 0.3 && value < 0.84 * usual && rough[at]! > 0.03 * usual ? 1 : 0
+    // Hair hangs down, wrinkles run across.
+    const isHanging = across[at]! > mostWrinkled * along[at]!
+    return forehead[at]! > 0.3 && value < 0.84 * usual && rough[at]! > 0.03 * usual && isHanging ? 1 : 0
   })
   // A fringe hangs over the middle as well; at a temple alone it is the shadow of the hair beside it.
   const inMiddle = dark.map((value, at) => {
@@ -295,6 +300,14 @@ async function mattedBy(picture: Picture, wanted: Values, weights: Values): Prom
   const { solved: found } = await solvedByColours(picture, start, weights, rounds.fine, async () => {})
   // The solution leaves a haze beside the hair and within it.
   return found.map((value) => clamp((value - 0.05) / 0.88))
+}
+
+/** How much the light changes from each pixel to the next in one direction. */
+function changeAlong(light: Values, width: number, way: Point): Values {
+  return light.map((value, at) => {
+    const [right, below] = [light[at + 1] ?? value, light[at + width] ?? value]
+    return Math.abs((right - value) * way.x + (below - value) * way.y)
+  })
 }
 
 /** The face above the brows, up to where hair begins: whatever is no skin there is hair. */

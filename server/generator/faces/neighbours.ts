@@ -1,12 +1,12 @@
 import type { Hair } from '@server/generator/faces/dye'
 import { oval, pointsAt } from '@server/generator/faces/landmarks'
-import type { FaceStudy, Study, Wearer } from '@server/generator/faces/study'
+import { type FaceStudy, type Study, turnOf, type Wearer } from '@server/generator/faces/study'
 import { planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { blurred, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, combine, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/seen'
 import { piecesOf, piecesOn } from '@/engine/vision/trained/pieces'
-import { smoothStep } from '@/platform/numbers'
+import { smoothStep, sumOf } from '@/platform/numbers'
 
 /** Neighbours whose faces the frame cuts, so that nobody finds them in it: their hair is still theirs. */
 export function headsBeyond(
@@ -42,6 +42,8 @@ const [leastOther, leastBeyond] = [0.12, 0.03]
 const aside = 3
 /** What a step through hair costs: along a lock next to nothing, and most from one lock into another one. */
 const steps = { down: 0.03, aslant: 0.1, aside: 1, up: 2, change: 12 }
+/** Farther than this a head is turned to the side. */
+const mostTurned = 0.6
 /** Ways that go up again are found from round to round. */
 const rounds = 6
 
@@ -59,6 +61,8 @@ interface Grid {
 export function ownHair(study: Study, face: FaceStudy, share: Values, faces: Values): Values {
   const { picture } = study
   const { size, landmarks } = face
+  // Of a head from the side all hair is beside the face.
+  if (study.faces.length === 1 && !study.profiles?.length && Math.abs(turnOf(face)) > mostTurned) return share
   const scale = Math.min(1, faceSize / size)
   const [width, height] = [Math.ceil(picture.width * scale), Math.ceil(picture.height * scale)]
   const square = (size * scale) ** 2
@@ -86,10 +90,16 @@ export function ownHair(study: Study, face: FaceStudy, share: Values, faces: Val
       size: Math.min(one.width, one.height),
     })),
   ]
+  const isBesideOther = (at: number) => {
+    const away = Math.hypot(...placeOf(at, face))
+    return heads.some((one) => Math.hypot(...placeOf(at, one)) < away)
+  }
   const roots = hair.map((value, at) => {
     const [x, y] = placeOf(at, face)
     const onTop = isOnTop(at, face) || (y < 0 && y > -1.5 && Math.abs(x * face.right.x + y * face.right.y) < 0.3)
-    return value && (head[at]! > 0.5 || (onTop && !heads.some((one) => isOnTop(at, one)))) ? 1 : 0
+    return value && ((head[at]! > 0.5 && !isBesideOther(at)) || (onTop && !heads.some((one) => isOnTop(at, one))))
+      ? 1
+      : 0
   })
   const own = wayFrom(roots, grid)
   const fallen = fallenFrom(roots, grid)
@@ -104,14 +114,16 @@ export function ownHair(study: Study, face: FaceStudy, share: Values, faces: Val
   for (let at = 0; at < others.length; at++)
     if (hair[at] && !roots[at] && heads.some((one) => isOnTop(at, one))) others[at] = 1
   const theirs = wayFrom(others, grid)
-  if (own.reduce((sum, way, at) => sum + (theirs[at]! < way ? 1 : 0), 0) < leastOther * square) return share
-  const foreign = blurred(
-    own.map((way, at) => (theirs[at]! < way ? 1 : 0)),
-    width,
-    height,
-    0.7,
+  // A lock that no way leads to belongs to the nearer head.
+  const taken = hair.map((value, at) =>
+    value && (theirs[at]! < own[at]! || (own[at] === Infinity && isBesideOther(at))) ? 1 : 0,
   )
-  const away = stretchedValues(foreign, width, height, picture.width, picture.height)
+  if (sumOf(taken) < leastOther * square) return share
+  const soft = (values: Values) => blurred(values, width, height, 0.7)
+  // Beyond its outline hair is still whose it is within.
+  const [foreign, all] = [soft(Float32Array.from(taken)), soft(Float32Array.from(hair))]
+  const shares = combine(foreign, all, (value, whole) => value / (whole + 1e-4))
+  const away = stretchedValues(shares, width, height, picture.width, picture.height)
   return share.map((value, at) => value * smoothStep(away[at]!, 0.6, 0.4))
 }
 

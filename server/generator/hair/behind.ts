@@ -3,7 +3,7 @@ import type { Head } from '@server/generator/hair/head'
 import { hiddenByHair, withCollar } from '@server/generator/hair/hidden'
 import { withoutStrange } from '@server/generator/hair/likeness'
 import { type Body, bodyBehind, middleOf } from '@server/generator/hair/shoulders'
-import { evened, sketched } from '@server/generator/hair/sketch'
+import { evened, goingOn, seenAround, sketched } from '@server/generator/hair/sketch'
 import { connected } from '@server/generator/people/connected'
 import { blended } from '@server/generator/pixels/blend'
 import type { Picture, Values } from '@server/generator/pixels/picture'
@@ -55,6 +55,9 @@ const several = 0.3
 /** An arm of this size that would be cut off from its shoulder, in squares of the face's size. */
 const severed = 0.3
 
+/** So much hair that goes on before a hand or a necklace would hang in the air, in squares of the face's size. */
+const mostLeft = 0.01
+
 /** Whether enough is seen of shoulders and clothes to go on behind the hair. */
 export function showsClothes(head: Head, person: Values): boolean {
   const { head: whole, hole, body, outline } = hiddenOn(head, person)
@@ -78,9 +81,14 @@ export function showsClothes(head: Head, person: Values): boolean {
     value > 0.03 && !hole[at] && body[at]! > 0.5 && outOf(at) > shoulder.from && isHigh(at) ? 1 : 0,
   )
   const cloth = product(around, parts.clothes)
+  const left = parts.allHair.reduce((sum, value, at) => (!hole[at] && down[at]! > chin + 0.3 ? sum + value : sum), 0)
+  if (left > mostLeft * size ** 2) return false
   const [bare, dressed] = [sumOf(product(around, parts.allSkin)), sumOf(cloth)]
   const share = bare / (bare + dressed + 1)
   if (share > mostBare && sumOf(hidden) > mostHidden * size ** 2) return false
+  // Collars and patterns that hair hides would be made up.
+  const onBody = hole.map((value, at) => (value && body[at]! > 0.5 ? 1 : 0))
+  if (!seenAround(whole, { hole, onBody, outline }).isPlain) return false
   if (statisticsOf(blurred(light, width, height, size * 0.02), cloth).spread > several) return false
   const whoever = body.map((value, at) => (value > 0.5 || (!hole[at] && parts.face[at]! > 0.5) ? 1 : 0))
   const neck = { x: middle, y: Math.min(height - 2, face.chin.y + size * 0.35) }
@@ -114,7 +122,11 @@ export async function behindHair(seen: Head, person: Values): Promise<BehindHair
     0.015,
   )
   const onPlace = wider(part((at) => !isBody(at)))
-  const place = await filledIn(picture, onPlace, { avoid: somebody.map((value) => (value > 0.1 ? 1 : 0)) })
+  const avoid = somebody.map((value) => (value > 0.1 ? 1 : 0))
+  const free = combine(avoid, onPlace, (other, open) => (other || open ? 0 : 1))
+  const filled = await filledIn(picture, onPlace, { avoid, isBeside: true })
+  const usual = goingOn(picture, size, free)
+  const place = withoutStrange({ picture: filled, size, hole: onPlace, seen: free, usual })
 
   const onBody = wider(part(isBody))
   const sketch = sketched(head, place, { hole, onBody, outline })

@@ -69,8 +69,8 @@ function isDressed({ chin }: Head, fall: Fall): boolean {
   return (hair < 0.1 * (hair + seen) || skin < 0.7 * seen) && other < 0.2 * (hair + seen + other)
 }
 
-/** Of a turned head whose hair ends above this on one side the shoulders are seen from the side or from behind, too. */
-const [mostTurned, leastBothSides] = [0.25, -0.4]
+/** Of a head that is turned farther, the body is mostly seen from the side: nobody could tell how its neckline goes on. */
+const mostTurned = 0.25
 /** Blown further aside than this, hair leaves single locks in the air; so much of it, in squares of the face's size. */
 const [aside, mostAside] = [1.45, 0.15]
 const hairAside = ({ face: { size }, parts, across }: Head): number =>
@@ -105,8 +105,8 @@ export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): 
   if (cut.longer) return Math.min(...fall.ends) < head.chin - 0.15 ? 'short' : longest > line - 0.15 ? 'same' : null
   if (cut.below !== undefined) {
     if (longest < line + 0.1) return 'same'
-    const isAverted = Math.abs(turnOf(head.face)) > mostTurned && Math.min(...fall.ends) < leastBothSides
-    if (isAverted || hairAside(head) > mostAside) return 'hidden'
+    if (Math.abs(turnOf(head.face)) > mostTurned) return 'shoulders'
+    if (hairAside(head) > mostAside) return 'hidden'
     // Between the new ends and the end of the photo a whole neckline would be made up from a strip of it.
     const strip = bottom - line
     if (strip > 0.12 && strip < 0.25) return 'shoulders'

@@ -1,7 +1,7 @@
 import { place } from '@server/generator/faces/landmarks'
 import type { FaceStudy } from '@server/generator/faces/study'
 import type { Head } from '@server/generator/hair/head'
-import { sketched } from '@server/generator/hair/sketch'
+import { seenAround, sketched } from '@server/generator/hair/sketch'
 import { type Colour, emptyPicture, planesOf } from '@server/generator/pixels/picture'
 import { expect, test } from 'vitest'
 
@@ -15,15 +15,14 @@ const [navy, red, skin] = [
   [0.8, 0.6, 0.5],
 ] as const satisfies Colour[]
 
-/** What a left shoulder wears behind the hair, where the other one wears navy, and next to the hair this is seen. */
-function wornBehindHair(beside: Colour): Colour {
+/** Somebody in these colours, whose hair hides most of the left shoulder. */
+function dressedIn(colourAt: (x: number, y: number) => Colour) {
   const isHair = (x: number, y: number) => x > 66 && x < 98 && y > 20 && y < 130
   const isBody = (_: number, y: number) => y >= top
-  const isSkin = (x: number) => beside === skin && x < middle && x >= 60
-  const colourAt = (x: number): Colour => (x < 60 || x > middle + 20 ? navy : x < middle ? beside : red)
+  const isSkin = (x: number, y: number) => colourAt(x, y) === skin
   const picture = emptyPicture(width, height)
   for (const [channel, values] of planesOf(picture).entries())
-    values.set(plane((x, y) => (isHair(x, y) ? 0 : colourAt(x)[channel]!)))
+    values.set(plane((x, y) => (isHair(x, y) ? 0 : colourAt(x, y)[channel]!)))
   const centre = { x: middle, y: chin - size / 2 }
   const sides = new Map<number, number>([
     [place.leftSide, -size / 2],
@@ -33,9 +32,8 @@ function wornBehindHair(beside: Colour): Colour {
   const axes = { right: { x: 1, y: 0 }, down: { x: 0, y: 1 } }
   const face = { size, centre, chin: { x: middle, y: chin }, at, ...axes } as unknown as FaceStudy
   const hole = plane((x, y) => (isHair(x, y) ? 1 : 0))
-  const seen = (isStuff: (x: number) => boolean) =>
-    plane((x, y) => (isBody(x, y) && !isHair(x, y) && isStuff(x) ? 1 : 0))
-  const parts = { hair: hole, face: none, allSkin: seen(isSkin), clothes: seen((x) => !isSkin(x)) }
+  const seen = (isStuff: typeof isHair) => plane((x, y) => (isBody(x, y) && !isHair(x, y) && isStuff(x, y) ? 1 : 0))
+  const parts = { hair: hole, face: none, allSkin: seen(isSkin), clothes: seen((x, y) => !isSkin(x, y)) }
   const across = plane((x) => (x - middle) / size)
   const down = plane((_, y) => (y - centre.y) / size)
   const head = {
@@ -49,9 +47,24 @@ function wornBehindHair(beside: Colour): Colour {
     sides: [0.5, 0.5],
   } as unknown as Head
   const onBody = plane((x, y) => (isHair(x, y) && isBody(x, y) ? 1 : 0))
-  const sketch = sketched(head, picture, { hole, onBody, outline: new Float32Array(width).fill(top) })
+  return { head, hidden: { hole, onBody, outline: new Float32Array(width).fill(top) } }
+}
+
+/** What a left shoulder wears behind the hair, where the other one wears navy, and next to the hair this is seen. */
+function wornBehindHair(beside: Colour): Colour {
+  const { head, hidden } = dressedIn((x) => (x < 60 || x > middle + 20 ? navy : x < middle ? beside : red))
+  const sketch = sketched(head, head.picture, hidden)
   return planesOf(sketch.picture).map((values) => values[90 * width + 82]!) as unknown as Colour
 }
+
+test.each<[string, { isPlain: boolean; isClosed: boolean }, (x: number, y: number) => Colour]>([
+  ['a jumper', { isPlain: true, isClosed: true }, () => red],
+  ['stripes', { isPlain: false, isClosed: true }, (_, y) => (y % 12 < 6 ? red : navy)],
+  ['a bare shoulder', { isPlain: true, isClosed: false }, (x) => (x < middle ? skin : red)],
+])('knows %s beside the hair', (_, looks, colourAt) => {
+  const { head, hidden } = dressedIn(colourAt)
+  expect(seenAround(head, hidden)).toMatchObject(looks)
+})
 
 test('behind the hair an open cardigan has its other half, but no bare shoulder gets a sleeve', () => {
   for (const [channel, value] of wornBehindHair(red).entries()) expect(value).toBeCloseTo(navy[channel]!, 1)

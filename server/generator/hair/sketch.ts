@@ -28,12 +28,17 @@ export interface Sketch {
 const thick = 0.035
 const neck = { out: 0.36, below: 0.15 }
 
+/** A collar stands close to the neck; a neckline that lies lower than this is wider, the lower the more, to a limit. */
+const wideNeckline = { below: 0.28, most: 0.12, wider: 1.6 }
+
 /** No neckline is wider than this on both sides, and what counts for shoulders lies so near below their line. */
 const [beyondNeck, deep] = [0.45, 0.3]
 /** Shoulders are dressed if less than this share of what is seen on them is bare. */
 const mostBare = 0.1
 /** Seams, pockets and collars change the light on clothes by more than this share of it: they go on in their own way. */
 const mostSeams = 0.2
+/** One cloth is as warm everywhere but for so much of its light. */
+const mostMixed = 0.06
 /** Where no neckline is seen, so much of skin and clothes around has to be cloth. */
 const mostlyCloth = 0.7
 
@@ -46,11 +51,19 @@ interface Shown {
   isDressed: (at: number) => boolean
 }
 
-/**
- * The outline of a body behind the hair, in the colours of what is seen next to it. The rest can be thought up inside of it,
- * but nobody would guess where a body ends.
- */
-export function sketched(head: Head, place: Picture, { hole, onBody, outline }: Hidden): Sketch {
+interface Around {
+  isDressed: (at: number) => boolean
+  isBare: (at: number) => boolean
+  /** Clothes and skin in their own light: in the shade of the hair both are darker than behind it. */
+  cloth: Values
+  skin: Values
+  /** Whether the clothes are of one plain cloth, and whether they leave nothing of the shoulders bare. */
+  isPlain: boolean
+  isClosed: boolean
+}
+
+/** What is seen of a body around the hair. */
+export function seenAround(head: Head, { hole, onBody, outline }: Hidden): Around {
   const { picture, light, face, parts, down, chin } = head
   const { width, height } = picture
   const { size } = face
@@ -59,52 +72,80 @@ export function sketched(head: Head, place: Picture, { hole, onBody, outline }: 
   const isDressed = (at: number) => !hole[at] && parts.clothes[at]! > 0.9
   const isBare = (at: number) =>
     !hole[at] && parts.allSkin[at]! > 0.9 && parts.face[at]! < 0.1 && down[at]! > chin - 0.02 && !isBesideFace(head, at)
-  // In the shade of the hair both are darker than behind it.
   const near = soft(parts.hair, 0.025)
   const lit = (isSeen: (at: number) => boolean) => near.map((value, at) => (value < 0.05 && isSeen(at) ? 1 : 0))
   const [cloth, skin] = [lit(isDressed), lit(isBare)]
-  const seen = merged(cloth, skin)
-  const coloursOf = (stuff: Values) => {
-    const share = soft(stuff, 0.02)
-    const even = planesOf(picture).map((plane) =>
-      combine(soft(product(plane, stuff), 0.02), share, (sum, all) => sum / (all + 1e-5)),
-    )
-    return spanned(even, stuff, width, height)
-  }
-  const [dress, worn] = [coloursOf(cloth), coloursOf(seen)]
-  const flesh = skin.includes(1) ? coloursOf(skin) : worn
-
   // Where skin shows beside the hair nobody knows what clothes leave bare.
   const beside = soft(onBody, 0.05)
-  const outOf = (at: number) => Math.abs((at % width) - middle) / size
   const onShoulders = (stuff: Values) =>
     sumOf(
       stuff.map((value, at) => {
         const isHigh = Math.floor(at / width) < outline[at % width]! + deep * size
-        return beside[at]! > 0.03 && outOf(at) > neck.out && isHigh ? value : 0
+        return beside[at]! > 0.03 && Math.abs((at % width) - middle) > neck.out * size && isHigh ? value : 0
       }),
     )
   const [dressed, bare] = [onShoulders(cloth), onShoulders(skin)]
-  // Otherwise they go on from the neckline, as far as it is seen, up to where the neck ends.
-  const edge = necklineSeen(head, hole).at(-1)
-  const topAt = (at: number) => {
-    const x = at % width
-    if (outOf(at) >= neck.out) return outline[x]!
-    if (!edge || outOf(at) < edge.out) return height
-    const foot = outline[clamp(Math.round(middle + Math.sign(x - middle) * neck.out * size), 0, width - 1)]!
-    const way = (outOf(at) - edge.out) / (neck.out - edge.out)
-    return mix(face.chin.y + edge.below * size, foot, way ** 2)
-  }
   const around = combine(cloth, soft(onBody, 0.15), (value, near) => (near > 0.02 ? value : 0))
   const seams = combine(light, soft(light, 0.05), (value, even) => Math.abs(value - even))
   const isRich = statisticsOf(seams, around).mean > mostSeams * statisticsOf(light, around).mean
-  const isPlain = bare < mostBare * (bare + dressed) && !isRich
+  const [red, green, blue] = planesOf(picture).map((plane) => soft(plane, 0.02)) as [Values, Values, Values]
+  const warmth = red.map((value, at) => (value - blue[at]!) / (value + green[at]! + blue[at]! + 0.15))
+  const isMixed = statisticsOf(warmth, around).spread > mostMixed
+  const isClosed = bare < mostBare * (bare + dressed)
+  return { isDressed, isBare, cloth, skin, isPlain: !isRich && !isMixed, isClosed }
+}
+
+/** The colours of some stuff, also where nothing is seen of it. */
+export function goingOn(picture: Picture, size: number, stuff: Values): Values[] {
+  const { width, height } = picture
+  const soft = (values: Values) => blurred(values, width, height, size * 0.02)
+  const share = soft(stuff)
+  const even = planesOf(picture).map((plane) =>
+    combine(soft(product(plane, stuff)), share, (sum, all) => sum / (all + 1e-5)),
+  )
+  return spanned(even, stuff, width, height)
+}
+
+/**
+ * The outline of a body behind the hair, in the colours of what is seen next to it. The rest can be thought up inside of it,
+ * but nobody would guess where a body ends.
+ */
+export function sketched(head: Head, place: Picture, { hole, onBody, outline }: Hidden): Sketch {
+  const { picture, face } = head
+  const { width, height } = picture
+  const { size } = face
+  const middle = Math.round(middleOf(face))
+  const { isDressed, isBare, cloth, skin, ...around } = seenAround(head, { hole, onBody, outline })
+  const isKnown = around.isPlain && around.isClosed
+  const seen = merged(cloth, skin)
+  const coloursOf = (stuff: Values) => goingOn(picture, size, stuff)
+  const [dress, worn] = [coloursOf(cloth), coloursOf(seen)]
+  const flesh = skin.includes(1) ? coloursOf(skin) : worn
+
+  const outOf = (at: number) => Math.abs((at % width) - middle) / size
+  // Clothes go on from the neckline, as far as it is seen, in a bow up to where it meets the shoulder.
+  const edge = necklineSeen(head, hole).at(-1)
+  const { below: closed, most, wider } = wideNeckline
+  const collar = neck.out + wider * clamp((edge?.below ?? 0) - closed, 0, most)
+  const topAt = (at: number) => {
+    const x = at % width
+    if (outOf(at) >= collar) return outline[x]!
+    if (!edge || outOf(at) < edge.out) return height
+    const foot = outline[clamp(Math.round(middle + Math.sign(x - middle) * collar * size), 0, width - 1)]!
+    const way = (outOf(at) - edge.out) / (collar - edge.out)
+    return mix(face.chin.y + edge.below * size, foot, way ** 2)
+  }
   const [share] = spanned([cloth], seen, width, height)
   const isBelow = (at: number) => (edge ? Math.floor(at / width) > topAt(at) - 1 : share![at]! > mostlyCloth)
-  const isCloth = onBody.map((value, at) => (value && isPlain && isBelow(at) ? 1 : 0))
+  const isCloth = onBody.map((value, at) => (value && isKnown && isBelow(at) ? 1 : 0))
 
-  const isNeck = (at: number) =>
-    !isCloth[at] && outOf(at) < neck.out && Math.floor(at / width) < face.chin.y + neck.below * size
+  const isNeck = (at: number) => {
+    if (isCloth[at] || outOf(at) >= collar) return false
+    const below = (Math.floor(at / width) - face.chin.y) / size
+    // Above a wide neckline there is nothing but skin.
+    const isOpen = isKnown && edge && collar > neck.out && (outOf(at) >= edge.out || below < edge.below)
+    return isOpen || (outOf(at) < neck.out && below < neck.below)
+  }
   const likeOther = otherShoulder({ middle, size, outline, isBare, isDressed }, onBody, height)
   const other = onBody.map((value, at) => (value && !isNeck(at) ? likeOther(at) : -1))
   const drawn = onBody.map((value, at) => {

@@ -17,8 +17,9 @@ interface Wishes {
   /** The same, and nothing of them may be taken away. */
   staying?: Values
   signal?: AbortSignal
-  /** What lies half behind somebody is found sooner. */
+  /** What lies half behind somebody is found sooner, and what shows right beside them nearly as soon. */
   isAside?: boolean
+  isBeside?: boolean
 }
 
 /** Of a piece of somebody so many columns, in shares of those that it has in common with a thing, end above the thing's own end. */
@@ -104,13 +105,14 @@ export function believed({ picture, doubt }: Filling, most = unbelievable): Pict
 async function filledHole(
   picture: Picture,
   hole: Uint8ClampedArray,
-  { staying, avoid = staying, signal, isAside }: Wishes,
+  { staying, avoid = staying, signal, isAside, isBeside }: Wishes,
   looksAgain = false,
 ): Promise<Filling> {
   const { doubt, ...filling } = await filled(toPixels(picture), hole, sessions, {
     hidden: avoid && toMask(avoid),
     breathe: async () => signal?.throwIfAborted(),
     isAside,
+    isBeside,
     looksAgain,
   })
   return { picture: laidIn(picture, hole, filling), doubt }

@@ -6,7 +6,7 @@ import { type Scene, type Seen, type Shown, seenSide } from '@/engine/vision/fil
 import { plainGround } from '@/engine/vision/fill/plain'
 import { shifted } from '@/engine/vision/fill/shifts'
 import { strangersIn } from '@/engine/vision/fill/strangers'
-import { likelierThought, thoughtOver } from '@/engine/vision/fill/thoughts'
+import { type Ask, likelierThought, thoughtOver } from '@/engine/vision/fill/thoughts'
 import { type Cells, cellsOf, closeView, type View, viewsOf } from '@/engine/vision/fill/views'
 import { reducedMask, softMeans, stretchedRows } from '@/engine/vision/trained/colourFit'
 import type { Session, Sessions } from '@/engine/vision/trained/session'
@@ -50,8 +50,9 @@ export interface FillWishes {
   hidden?: Uint8ClampedArray
   /** Called between the steps: lets in other messages, or ends the work by an error. */
   breathe?: () => Promise<void>
-  /** What lies half behind somebody needs no second thought. */
+  /** What lies half behind somebody needs no second thought, and what shows right beside them just one more. */
   isAside?: boolean
+  isBeside?: boolean
   /** Whether what was made is looked at, and made in another way where it shows things that were never there. */
   looksAgain?: boolean
 }
@@ -69,7 +70,7 @@ export async function filled(
   picture: Pixels,
   hole: Uint8ClampedArray,
   sessions: Sessions,
-  { hidden, breathe = async () => {}, isAside, looksAgain }: FillWishes = {},
+  { hidden, breathe = async () => {}, isAside, isBeside, looksAgain }: FillWishes = {},
 ): Promise<Filled> {
   const result: Filled = { ...picture, data: new Uint8ClampedArray(picture.data), doubt: 0 }
   const cells = cellsOf(hole, picture.width, picture.height)
@@ -93,8 +94,9 @@ export async function filled(
     }
     const seen = isSmall ? bare : { ...bare, ...withLines(bare, bare.wanted) }
     const isSharp = Math.max(view.width, view.height) <= seenSide * sharply
-    const isSure = isSmall || isAside === true
-    const { colours, doubt } = isSure ? { colours: await ask(seen), doubt: 0 } : await thoughtOver(seen, ask)
+    const isSure = isSmall || isAside === true || isBeside === true
+    const quickly = isBeside && !isSmall ? likelierThought : (shown: Seen, ask: Ask) => ask(shown)
+    const { colours, doubt } = isSure ? { colours: await quickly(seen, ask), doubt: 0 } : await thoughtOver(seen, ask)
     const share = (sumOf(seen.wanted) / count) * ((view.width * view.height) / hole.length)
     const hasLines = isBuilt(bare)
     let unsure = doubt * (hasLines ? 1 : inNature) * (share / usualShare) ** 0.3
