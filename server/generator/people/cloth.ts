@@ -7,7 +7,16 @@ import { type Pattern, sequinTile, type Tile, tileOf } from '@server/generator/p
 import { type Fabric, shines, threadsOf } from '@server/generator/people/threads'
 import { type Colour, copyOf, cropped, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { drawn } from '@server/generator/pixels/svg'
-import { blurred, combine, curveOf, guided, luminanceOf, onCurve } from '@server/generator/pixels/values'
+import {
+  blurred,
+  combine,
+  curveOf,
+  guided,
+  luminanceOf,
+  onCurve,
+  reducedValues,
+  stretchedValues,
+} from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export interface Cloth {
@@ -20,6 +29,12 @@ export interface Cloth {
 
 /** So much of the old cloth's threads is seen in the new one. */
 const woven = 0.8
+
+/** Along the edge of a larger face's clothes a smaller copy shows the same colours. */
+const mostUnit = 160
+
+/** So much light the blackest cloth throws back. */
+const blackest = 0.012
 
 const toLinear = curveOf((value) => value ** 2.2)
 const fromLinear = curveOf((value) => value ** (1 / 2.2))
@@ -44,7 +59,7 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
   const { u, v } = surfaceOf(garment)
   const threads = threadsOf(fabric, unit)
   const part = cropped(picture, area.x, area.y, width, height)
-  const old = planesOf(part).map((plane) => insideOut(plane, mask, width, height, unit))
+  const old = carriedOn(part, mask, unit)
   const planes = planesOf(part)
   const result = copyOf(picture)
   const results = planesOf(result)
@@ -52,12 +67,18 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
   const lit = litFor(garment, before, cloth.colour, look.depth)
   const brighter = brightening(before, cloth.colour)
   // Black cloth hardly tells where it lies in the shade, and what is all in full light looks painted.
-  const exposure = garment.exposure * mix(1, 0.78, brighter * (1 - linearLight(cloth.colour)))
+  const exposure = garment.exposure * mix(1, 0.72, brighter * (1 - linearLight(cloth.colour)))
+  // The haze that makes black cloth grey lies on every colour; what is bluer than that is the cloth.
+  const least = Math.min(...before) * 1.4
+  const haze = before.map(
+    (value) => brighter * Math.max(0, onCurve(toLinear, Math.min(value, least)) - blackest * exposure),
+  )
   // Another fabric has threads of its own.
-  const threadsKept = fabric === 'cotton' ? woven : woven / 3
-  // On dark cloth a little shine and noise lie as far apart as sun and shade on a bright one.
-  const calmer = mix(1, 0.4, brighter)
-  const fine = threadsKept * calmer
+  const threadsKept = fabric === 'cotton' || fabric === 'knit' ? woven : woven / 3
+  // Dark cloth shows little of its small folds, and its noise lies as far apart as threads on a bright one.
+  const small = combine(folded, around, (fold, usual) => fold - usual)
+  const clear = mix(1, clamp(smallFolds / (spreadOn(small, mask) + 0.005), 0.4, 3), brighter)
+  const fine = threadsKept * mix(1, 0.4, brighter)
   // Near white a photo shows seams and small folds only faintly.
   const [oldLight, newLight] = [before, cloth.colour].map((one) => Math.max(...one))
   const clearer = 1.4 * smoothStep(oldLight!, 0.65, 0.85) * smoothStep(newLight!, 0.95, 0.7)
@@ -67,7 +88,7 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
     const [x, y] = [u[at]! * unit, v[at]! * unit]
     const thread = threads(x, y, relief[at]!)
     const spark = sequins ? sequins(0, x, y) : 1
-    const fold = lit(around[at]! + (folded[at]! - around[at]!) * calmer + clamp(relief[at]!, -0.3, 0.3) * clearer)
+    const fold = lit(around[at]!) + clamp(small[at]! * clear, -0.45, 0.25) + clamp(relief[at]!, -0.3, 0.3) * clearer
     const light = Math.exp(fold + weave[at]! * fine + thread.light) * exposure * spark
     const ridge = relief[at]! + thread.bump
     const shine = look.shine * smoothStep(ridge, look.from, look.to) * Math.min(1.2, light) * exposure
@@ -78,7 +99,7 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
     for (let index = 0; index < 3; index++) {
       const own = onCurve(toLinear, print ? print(index, x, y) : cloth.colour[index]!)
       const dyed = own + (thread.white - own) * thread.bare
-      const fresh = onCurve(fromLinear, rolledOff(dyed ** depth * light + gleam))
+      const fresh = onCurve(fromLinear, rolledOff(dyed ** depth * light + gleam + haze[index]!))
       const was = planes[index]![at]!
       // At the edge a pixel is part cloth, part what lies behind: only the cloth's part is exchanged.
       const exchanged = was + share * (fresh - old[index]![at]!)
@@ -91,27 +112,50 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
 
 const linearLight = (colour: Colour) => onCurve(toLinear, colour.reduce((sum, value) => sum + value, 0) / 3)
 
+/** The colours of the cloth, carried on over its edge: as smooth there as a smaller copy shows them. */
+function carriedOn(part: Picture, mask: Values, unit: number): Values[] {
+  const scale = Math.min(1, mostUnit / unit)
+  if (scale === 1) return planesOf(part).map((plane) => insideOut(plane, mask, part.width, part.height, unit))
+  const [width, height] = [Math.ceil(part.width * scale), Math.ceil(part.height * scale)]
+  const small = (values: Values) => reducedValues(values, part.width, part.height, width, height)
+  const cloth = small(mask)
+  return planesOf(part).map((plane) =>
+    stretchedValues(
+      insideOut(small(plane), cloth, width, height, unit * scale),
+      width,
+      height,
+      part.width,
+      part.height,
+    ),
+  )
+}
+
 /** How much brighter cloth gets, from 0 to 1. */
 const brightening = (old: Colour, colour: Colour) =>
   smoothStep(Math.log((linearLight(colour) + 0.01) / (linearLight(old) + 0.01)), 0.5, 2.5)
 
 /** How far the light on a cloth lies from its usual one in most photos. */
 const usualFolds = 0.2
+/** And how far that on small folds from what is around them. */
+const smallFolds = 0.07
+
+/** How far the values within a mask lie from each other, but for the few that lie far out. */
+function spreadOn(values: Values, mask: Values): number {
+  const some: number[] = []
+  const step = Math.max(1, Math.floor(mask.length / 40_000))
+  for (let at = 0; at < mask.length; at += step) if (mask[at]! > 0.95) some.push(values[at]!)
+  some.sort((one, other) => one - other)
+  return ((some[Math.floor(some.length * 0.9)] ?? 0) - (some[Math.floor(some.length * 0.1)] ?? 0)) / 2.56
+}
 
 /**
  * The light on new cloth for that on the old: a white shirt in a studio hardly shows its folds, a black one in the sun
  * shines, and both would be seen in another colour. White folds light each other up, and nothing is whiter than white.
  */
 function litFor({ light, mask }: Garment, old: Colour, colour: Colour, depth: number): (shade: number) => number {
-  const values: number[] = []
-  const step = Math.max(1, Math.floor(mask.length / 40_000))
-  for (let at = 0; at < mask.length; at += step) if (mask[at]! > 0.95) values.push(light[at]!)
-  values.sort((one, other) => one - other)
-  const spread =
-    ((values[Math.floor(values.length * 0.9)] ?? 0) - (values[Math.floor(values.length * 0.1)] ?? 0)) / 2.56
+  const spread = spreadOn(light, mask)
   const white = smoothStep(linearLight(colour), 0, 0.7)
-  const calm = mix(1, 0.75, brightening(old, colour))
-  const gain = depth * calm * clamp(Math.sqrt(usualFolds / (spread + 0.01)), 0.8, 2) * mix(1.3, 0.95, white)
+  const gain = depth * clamp(Math.sqrt(usualFolds / (spread + 0.01)), 0.8, 2) * mix(1.3, 0.95, white)
   // Dark cloth shines where the same one in a light colour is only lit.
   const [most, least] = [mix(1, 0.25, white) * mix(1, 0.3, brightening(old, colour)), mix(2.2, 1.1, white)]
   return (shade) => (shade > 0 ? most * Math.tanh((shade * gain) / most) : least * Math.tanh((shade * gain) / least))

@@ -1,4 +1,5 @@
 import { mainFace, type Study, studied } from '@server/generator/faces/study'
+import { withoutBrightThings } from '@server/generator/people/brightThings'
 import { dressed } from '@server/generator/people/cloth'
 import { shareOfCloth } from '@server/generator/people/edges'
 import { lightOn } from '@server/generator/people/folds'
@@ -160,37 +161,89 @@ it('takes a soft edge for soft, so that no rim of the old colour stays', async (
   expect(Math.max(...beside.map(Math.abs))).toBeLessThan(0.15)
 })
 
-it('tells an open jacket from the shirt below it, though the tap model takes both for one', () => {
+/** What the tap model says of a figure of 120 × 120 places, and what a garment found there is made of. */
+function shapeAmong(colourAt: (at: number) => Colour, worn: Values, hair: Values, readings: [Values, number][]) {
   const [side, unit, chin] = [120, 30, { x: 60, y: 20 }]
-  /** Left of the middle below 0. */
-  const placeOf = (at: number) => (at % side) - chin.x
-  const isWorn = (at: number) => at >= 30 * side && Math.abs(placeOf(at)) < 45
-  const isShirt = (at: number) => isWorn(at) && Math.abs(placeOf(at)) < 12
-  const isHalf = (way: number) => (at: number) => isWorn(at) && !isShirt(at) && placeOf(at) * way > 0
-  const picture = emptyPicture(side, side, [0.5, 0.6, 0.5])
+  const picture = emptyPicture(side, side)
   for (const [index, plane] of planesOf(picture).entries())
-    for (let at = 0; at < plane.length; at++)
-      if (isWorn(at)) plane[at] = (isShirt(at) ? [0.75, 0.75, 0.75] : [0.15, 0.25, 0.5])[index]!
-  const [whole, left, right] = [isWorn, isHalf(-1), isHalf(1)].map((is) => picture.red.map((_, at) => (is(at) ? 1 : 0)))
+    for (let at = 0; at < plane.length; at++) plane[at] = colourAt(at)[index]!
   const nothing = new Float32Array(side * side)
-  const reading = (inside: Values, votes: number) => ({
-    ...{ inside: Uint8Array.from(inside), size: inside.reduce((sum, value) => sum + value, 0) },
-    ...{ worth: 0.95, cloth: 1, votes },
-  })
+  const body = worn.map((value, at) => Math.max(value, hair[at]!))
   const tapped = {
-    ...{
-      box: { x: 0, y: 0, width: side, height: side },
-      part: picture,
-      width: side,
-      height: side,
-      scale: 1,
-      unit,
-      chin,
-    },
-    ...{ body: whole!, clothes: whole!, skin: nothing, hair: nothing, taps: 16 },
-    readings: [reading(whole!, 16), reading(left!, 4), reading(right!, 3)],
+    ...{ box: { x: 0, y: 0, width: side, height: side }, part: picture, width: side, height: side, scale: 1 },
+    ...{ unit, chin, body, clothes: worn, skin: nothing, hair, taps: 16 },
+    readings: readings.map(([inside, votes]) => ({
+      ...{ inside: Uint8Array.from(inside), size: inside.reduce((sum, value) => sum + value, 0) },
+      ...{ worth: 0.95, cloth: 1, votes },
+    })),
   }
   const wearer = { size: unit, centre: { x: 60, y: 5 }, chin }
-  const shape = shapeOf(tapped, { picture, faces: [], person: whole!, light: nothing }, wearer, {})!
-  expect([60, 30, 90].map((x) => shape[80 * side + x])).toEqual([0, 1, 1])
+  return shapeOf(tapped, { picture, faces: [], person: body, light: nothing }, wearer, {})!
+}
+
+/** Those of 120 × 120 places that lie below the neck, so far right of the middle. */
+const below = (from: number, to: number) =>
+  Float32Array.from({ length: 120 * 120 }, (_, at) => {
+    const right = (at % 120) - 60
+    return at >= 30 * 120 && right >= from && right < to ? 1 : 0
+  })
+
+it.each([
+  ['by taps on its halves', [16, 0, 4]],
+  ['by its colour alone', [16, 0, 0]],
+  ['though most taps meant the shirt', [0, 16, 4]],
+])('tells an open jacket from the shirt below it: %s', (_, [all = 0, inner = 0, halves = 0]) => {
+  const [whole, left, shirt, right] = [below(-44, 45), below(-44, -11), below(-11, 12), below(12, 45)]
+  const colourAt = (at: number): Colour =>
+    shirt[at] ? [0.75, 0.75, 0.75] : whole[at] ? [0.15, 0.25, 0.5] : [0.5, 0.6, 0.5]
+  const votes: [Values, number][] = [
+    [whole, all],
+    [shirt, inner],
+    [left, halves],
+    [right, halves],
+  ]
+  const shape = shapeAmong(
+    colourAt,
+    whole,
+    below(0, 0),
+    votes.filter(([, count]) => count),
+  )
+  expect([60, 30, 90].map((x) => shape[80 * 120 + x])).toEqual([0, 1, 1])
+})
+
+it('takes a striped blouse for one garment, though braids part it', () => {
+  const [left, middle, right] = [below(-50, -25), below(-15, 15), below(25, 50)]
+  const stripes: Colour[] = [
+    [0.9, 0.1, 0.1],
+    [0.95, 0.95, 0.9],
+    [0.1, 0.2, 0.8],
+    [0.95, 0.8, 0.1],
+  ]
+  const worn = middle.map((value, at) => value + left[at]! + right[at]!)
+  const hair = below(-50, 50).map((value, at) => value - worn[at]!)
+  const colourAt = (at: number): Colour =>
+    worn[at] ? stripes[Math.floor(at / 120 / 6) % 4]! : hair[at] ? [0.06, 0.05, 0.05] : [0, 0.7, 0.6]
+  // On the right the model saw no more than one blue stripe.
+  const stripe = right.map((value, at) => (Math.floor(at / 120 / 6) === 10 ? value : 0))
+  const shape = shapeAmong(colourAt, worn, hair, [
+    [middle, 8],
+    [left, 4],
+    [stripe, 3],
+  ])
+  expect([20, 60, 100, 40].map((x) => shape[80 * 120 + x])).toEqual([1, 1, 1, 0])
+})
+
+it('leaves a cable and a gap out of a dark shirt, but not the sun on it', () => {
+  const [side, unit] = [200, 100]
+  const at = (x: number, y: number) => y * side + x
+  const isCable = (x: number) => x >= 60 && x < 63
+  const isGap = (x: number, y: number) => Math.hypot(x - 100, y - 160) < 9
+  const shirt = emptyPicture(side, side)
+  for (const plane of planesOf(shirt))
+    for (let y = 0; y < side; y++)
+      for (let x = 0; x < side; x++) plane[at(x, y)] = isCable(x) ? 0.8 : isGap(x, y) ? 0.9 : x > 175 ? 0.4 : 0.12
+  const mask = withoutBrightThings(shirt, new Float32Array(side * side).fill(1), unit)
+  const shares = { cable: at(61, 80), gap: at(100, 160), shade: at(30, 80), sun: at(190, 80), edge: at(177, 80) }
+  const rounded = Object.entries(shares).map(([name, place]) => [name, Math.round(mask[place]!)])
+  expect(Object.fromEntries(rounded)).toEqual({ cable: 0, gap: 0, shade: 1, sun: 1, edge: 1 })
 })

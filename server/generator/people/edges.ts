@@ -193,11 +193,18 @@ function collarOn(
 
 /**
  * Values within a mask, carried on over its edge and between strands of hair: near by those of the last pixels, further
- * out by those of all around. What nothing reaches stays as it is.
+ * out by those of all around. What nothing reaches stays as it is. The last pixels, as many as the `rim` has sizes of the
+ * face, hold something of what lies beside them.
  */
-export function insideOut(plane: Values, mask: Values, width: number, height: number, unit: number): Values {
-  // The last pixels hold something of what lies beside them.
-  const solid = blurred(mask, width, height, Math.max(0.7, unit * 0.012)).map((value) => smoothStep(value, 0.92, 0.99))
+export function insideOut(
+  plane: Values,
+  mask: Values,
+  width: number,
+  height: number,
+  unit: number,
+  rim = 0.012,
+): Values {
+  const solid = blurred(mask, width, height, Math.max(0.7, unit * rim)).map((value) => smoothStep(value, 0.92, 0.99))
   const inside = product(plane, solid)
   let result = plane
   for (const spread of [0.16, 0.05, 0.014]) {

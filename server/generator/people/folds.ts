@@ -109,7 +109,10 @@ function foldsIn(picture: Picture, mask: Values, unit: number): { light: Values;
   const mottled = 0.6 * smoothStep(rough, 0.11, 0.22)
   const folds = combine(clear, calmer, (value, calm) => mix(value, calm, mottled))
   // Jersey and knitted cloth are known by their threads: without them everything looks like satin.
-  const woven = texture * smoothStep(sumOf(samples.map((at) => green[at]!)) / samples.length, 0.1, 0.3)
+  const brightest = Math.max(
+    ...[red, green, blue].map((plane) => sumOf(samples.map((at) => plane[at]!)) / samples.length),
+  )
+  const woven = texture * smoothStep(brightest, 0.1, 0.3)
   const plain = combine(folds, own, (value, all) => value + woven * clamp(all - value, -0.25, 0.25))
   const usualOf = (values: Values) =>
     samples.map((at) => values[at]!).sort((one, other) => one - other)[Math.floor(samples.length * 0.6)]!
@@ -120,7 +123,9 @@ function foldsIn(picture: Picture, mask: Values, unit: number): { light: Values;
   const beside = calmWithin(even, ours, width, height, unit * 0.15)
   const soft = even.map((value, at) => mix(value, beside[at]!, strange[at]!))
   const usual = usualOf(soft)
-  const carried = insideOut(soft, mask, width, height, unit)
+  // On dark cloth a trace of a bright arm or wall is a bright light.
+  const dark = smoothStep(brightest, 0.35, 0.15)
+  const carried = insideOut(soft, mask, width, height, unit, mix(0.012, 0.035, dark))
   return { light: carried.map((value, at) => (mask[at]! > 0.004 ? clamp(value - usual, -3.2, 1.3) : 0)), printed }
 }
 

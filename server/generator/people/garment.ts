@@ -3,14 +3,14 @@ import type { Study, Wearer } from '@server/generator/faces/study'
 import { meanColour } from '@server/generator/found'
 import { groupIn, personWith } from '@server/generator/models/people'
 import { fitted } from '@server/generator/models/photos'
+import { withoutBrightThings } from '@server/generator/people/brightThings'
 import { shareOfCloth } from '@server/generator/people/edges'
 import { exposureOf, lightOn } from '@server/generator/people/folds'
 import { chestIn, type Meant, shapeOf } from '@server/generator/people/shape'
 import { type TappedClothes, tappedClothes } from '@server/generator/people/taps'
 import { type Colour, cropped, cutValues, type Picture, type Values } from '@server/generator/pixels/picture'
-import { blurred, combine, luminanceOf, statisticsOf, stretchedValues } from '@server/generator/pixels/values'
+import { combine, luminanceOf, statisticsOf, stretchedValues } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/seen'
-import { smoothStep } from '@/platform/numbers'
 
 /*
  * New clothes for people in photos:
@@ -86,25 +86,16 @@ async function garmentFrom(
   const own = cutValues(person, study.picture.width, study.picture.height, box.x, box.y, box.width, box.height)
   const around = { person: own, skin: inPart(skin), hair: inPart(hair) }
   const chin = { x: wearer.chin.x - box.x, y: wearer.chin.y - box.y }
-  const mask = withoutLines(part, await shareOfCloth(part, soft, around, { unit: wearer.size, chin }), wearer.size)
+  const mask = withoutBrightThings(
+    part,
+    await shareOfCloth(part, soft, around, { unit: wearer.size, chin }),
+    wearer.size,
+  )
   return {
     ...{ area: box, mask, light: lightOn(part, mask, wearer.size) },
     wearer: { size: wearer.size, centre: wearer.centre, chin: wearer.chin },
     exposure: exposureOf(study.light, study.person),
   }
-}
-
-/** Chains, cables and thin letters shine on dark cloth, and keep their colours. */
-function withoutLines(part: Picture, mask: Values, unit: number): Values {
-  const { width, height } = part
-  const light = luminanceOf(part)
-  const [around, within] = [light, mask].map((values) => blurred(values, width, height, Math.max(1, unit * 0.025)))
-  return mask.map((value, at) => {
-    // Along its edge dark cloth is mixed with what lies beside it.
-    const inside = smoothStep(within![at]!, 0.96, 0.995)
-    const line = smoothStep(light[at]! - around![at]!, 0.12, 0.24) * smoothStep(around![at]!, 0.4, 0.28)
-    return value * (1 - line * inside)
-  })
 }
 
 /** The garment's own colour in the photo. */

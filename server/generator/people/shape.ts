@@ -26,6 +26,10 @@ const layered = 0.2
 const motley = 0.08
 /** Colours that lie so far from their mean are those of a print: light and shade on one cloth stay nearer. */
 const manyColours = 0.35
+/** Of so many colours each stripe alone may be cut off: two plain clothes together stay nearer. */
+const gaudy = 0.5
+/** The colours of plain cloth, in folds and seams, lie nearer than this. */
+const plain = 0.2
 /** What begins so far below the chin, in sizes of the face, are trousers or a skirt. */
 const waist = 1.8
 
@@ -42,15 +46,25 @@ export function shapeOf(tapped: TappedClothes, study: Study, wearer: Wearer, mea
   const { pieces, single, ours, colours, skin } = seenClothes(tapped, study, wearer)
   const main = mainOf(single, tapped, meant)
   const isAny = !meant.colour && !meant.layer
-  const layers = main && isAny ? layersOf(main, pieces, tapped, colours) : null
-  const whole = layers
+  const layers = main && isAny ? (layersOf(main, pieces, tapped, colours) ?? openedOf(main, tapped, colours)) : null
+  const wholeFrom = (one: Piece) => wholeOf(one, single, pieces, ours, tapped, colours, skin)
+  const first = layers
     ? wholeOf(layers.main, [], [], without(ours, layers.other.inside), tapped, colours, skin)
-    : main && wholeOf(main, single, pieces, ours, tapped, colours, skin)
+    : main && wholeFrom(main)
+  // Between the halves of a jacket hardly more than the buttons of a shirt may be seen: then the jacket is meant.
+  const over = main && isAny && !coversChest(first!, ours, tapped) ? jacketOver(main, single, tapped.taps) : undefined
+  const jacket = over && wholeFrom(over)
+  const whole = jacket && coversChest(jacket, ours, tapped) ? jacket : first
   // Of a collar in the corners of a portrait the tap model makes nothing, and of some clothes only a badge or a stripe.
-  const isFound = whole && (!isAny || coversChest(whole, ours, tapped))
-  const shape = isFound ? whole : skin.isBare(ours) ? null : ours
+  const isFound = whole && (!isAny || (coversChest(whole, ours, tapped) && !isGaudy(whole, ours, colours)))
+  const isCloth = isSurelyCloth(placesOf(ours), tapped, 0.75) || !skin.isBare(ours)
+  const shape = isFound ? whole : isCloth ? ours : null
   return shape && sumOf(shape) > unit * unit * leastCloth ? shape : null
 }
+
+/** The largest other garment beside one. */
+const jacketOver = (shirt: Piece, single: readonly Piece[], taps: number): Piece | undefined =>
+  single.filter((one) => isOther(one, shirt, taps) && one.low < hip).sort((one, other) => other.size - one.size)[0]
 
 /** An open jacket and what is seen between its halves, the larger one as `main`, where the tap model took them for one. */
 function layersOf(
@@ -95,7 +109,49 @@ function layersOf(
   return one.size > other.size ? { main: one, other } : { main: other, other: one }
 }
 
+/** An open jacket whose shirt no tap told from it: then its colour does, from the neck down. */
+function openedOf(whole: Piece, { width, height, unit, chin }: TappedClothes, colours: Colours) {
+  const places = placesOf(whole.inside)
+  const tops = new Map<number, number>()
+  for (const at of places) if (!tops.has(at % width)) tops.set(at % width, Math.floor(at / width))
+  const seeds = (from: number, to: number) =>
+    places.filter((at) => {
+      const aside = ((at % width) - chin.x) / unit
+      const below = (Math.floor(at / width) - tops.get(at % width)!) / unit
+      return aside >= from && aside <= to && below > 0.3 && below < 1.2
+    })
+  const [left, inner, right] = [seeds(-1.4, -0.8), seeds(-0.2, 0.2), seeds(0.8, 1.4)].map(colours.of) as [
+    Palette,
+    Palette,
+    Palette,
+  ]
+  const outer = [...left, ...right]
+  const isPlain = [left, inner, right].every((one) => one.length > 20 && spreadOf(one) < plain)
+  if (!isPlain || toward(left, right) + toward(right, left) > layered) return null
+  if (toward(inner, outer) + toward(outer, inner) < layered) return null
+  const like = new Float32Array(whole.inside.length)
+  for (const at of places) {
+    const one = colours.of([at])
+    if (toward(one, inner) < toward(one, outer)) like[at] = 1
+  }
+  const soft = blurred(like, width, height, unit * 0.05)
+  const shirts = piecesOf(
+    whole.inside.map((value, at) => (value && soft[at]! > 0.5 ? 1 : 0)),
+    width,
+    height,
+  ).filter((piece) => piece.some((at) => Math.abs((at % width) - chin.x) < unit * 0.1))
+  const shirt = shapeWith(shirts.flat(), like.length)
+  return { main: { ...whole, inside: without(whole.inside, shirt) }, other: { ...whole, inside: shirt } }
+}
+
 const without = (shape: Uint8Array, other: Uint8Array): Uint8Array => shape.map((value, at) => value & (1 - other[at]!))
+
+/** Whether a shape and the rest of what is worn are so motley that they can only be one garment. */
+function isGaudy(shape: Uint8Array, ours: Uint8Array, colours: Colours): boolean {
+  const rest = placesOf(without(ours, shape))
+  const isMuch = rest.length > sumOf(ours) * 0.1
+  return isMuch && [rest, placesOf(shape)].every((places) => spreadOf(colours.of(places)) > gaudy)
+}
 
 /** Whether a shape is much of what is worn above the waist. */
 function coversChest(inside: Uint8Array, ours: Uint8Array, { width, chin, unit }: TappedClothes): boolean {
@@ -160,8 +216,8 @@ function coloursIn({ part, box, width, height }: TappedClothes): Colours {
   return { of: (places) => paletteOf(places, (at) => planes.map((plane) => plane[at]!) as unknown as Colour) }
 }
 
-const isSurelyCloth = (places: readonly number[], { clothes, skin }: TappedClothes): boolean =>
-  places.reduce((sum, at) => sum + clothes[at]! * (1 - skin[at]!), 0) > places.length * 0.9
+const isSurelyCloth = (places: readonly number[], { clothes, skin }: TappedClothes, least = 0.9): boolean =>
+  places.reduce((sum, at) => sum + clothes[at]! * (1 - skin[at]!), 0) > places.length * least
 
 interface Skin {
   palette: Palette
@@ -220,7 +276,8 @@ function isAlike(one: Piece, other: Piece, more = 0): boolean {
   const ways = [toward(plain.palette, print.palette), toward(print.palette, plain.palette)] as const
   // No part of a motley print shows all of its colours.
   const areMotley = Math.min(spreadOf(one.palette), spreadOf(other.palette)) > manyColours
-  const away = areMotley ? Math.min(...ways) : print.variety > motley ? ways[0] : Math.max(...ways)
+  const isPrint = print.variety > motley || spreadOf(print.palette) > gaudy
+  const away = areMotley ? Math.min(...ways) : isPrint ? ways[0] : Math.max(...ways)
   return away < otherCloth + print.variety + more
 }
 
@@ -252,28 +309,7 @@ function wholeOf(
   skin: Skin,
 ): Uint8Array {
   const { width, height, unit, taps } = tapped
-  const inside = main.inside.map((value, at) => value & ours[at]!)
-  const own = colours.of(placesOf(inside))
-  // Where only the tap model sees clothes it may be a bare chest, and what nobody knows may be a cup: it must have the
-  // garment's colours.
-  const { body, clothes, skin: bare, hair } = tapped
-  const isUnknown = (at: number) => at > tapped.chin.y * width && body[at]! > 0.4 && clothes[at]! < 0.6
-  const unsure = ours.map((value, at) =>
-    !value && bare[at]! + hair[at]! < 0.5 && (main.inside[at] || isUnknown(at)) ? 1 : 0,
-  )
-  for (const piece of piecesOf(unsure, width, height)) {
-    const isSure = piece.filter((at) => main.inside[at]).length > piece.length * 0.5
-    // Scraps have no colours to go by.
-    if (piece.length < unit * unit * 0.01) {
-      if (isSure) for (const at of piece) inside[at] = 1
-      continue
-    }
-    const palette = colours.of(piece)
-    // Nothing is held before the shoulders.
-    const likeness = skin.isLike(palette) ? 0.09 : isSure || lowness(piece, tapped) < 1 ? 0.16 : 0.05
-    if (toward(palette, own) < likeness) for (const at of piece) inside[at] = 1
-  }
-
+  const own = colours.of(placesOf(main.inside.map((value, at) => value & ours[at]!)))
   const others = pieces.filter((one) => isOther(one, main, taps))
   const isHalf = (one: Piece) =>
     main.worth + one.worth > 1.8 &&
@@ -283,24 +319,51 @@ function wholeOf(
     sideOf(one, tapped) * sideOf(main, tapped) < 0 &&
     isAlike(one, main, 0.1)
   const cutOff = others.filter((one) => single.includes(one) && (isCutOff(one, main) || isHalf(one)))
-  for (const one of cutOff) for (let at = 0; at < inside.length; at++) inside[at]! |= one.inside[at]! & ours[at]!
-  for (const one of single) {
+  const near = (shape: ArrayLike<number>) => blurred(Float32Array.from(shape), width, height, unit * 0.12)
+  const nearHair = near(tapped.hair.map((value) => (value > 0.5 ? 1 : 0)))
+  /** Long hair parts a garment, and both shoulders beside it belong to it. */
+  const isParted = (places: readonly number[]) =>
+    lowness(places, tapped) < hip && places.reduce((sum, at) => sum + nearHair[at]!, 0) > places.length * 0.03
+  const isPart = (one: Piece) => {
     const isFree = !others.some((other) => common(one.inside, other.inside) > one.size * 0.1)
     const isLower = one.low > hip && main.low < hip
     // What is as large as the garment and lies beside it is a cushion, or somebody else's.
-    const isPart = one.size < main.size * 0.6 || !isBeside(one, main)
-    if (isFree && isPart && !isLower && isAlike(one, main))
-      for (let at = 0; at < inside.length; at++) inside[at]! |= one.inside[at]! & ours[at]!
+    return (
+      isFree &&
+      !isLower &&
+      isAlike(one, main) &&
+      (one.size < main.size * 0.6 || !isBeside(one, main) || isParted(placesOf(one.inside)))
+    )
+  }
+  const parts = [main, ...cutOff, ...single.filter(isPart)]
+  const seen = ours.map((_, at) => (parts.some((one) => one.inside[at]) ? 1 : 0))
+  const inside = seen.map((value, at) => value & ours[at]!)
+  // Where only the tap model sees clothes it may be a bare chest, and what nobody knows may be a cup: it must have the
+  // garment's colours.
+  const { body, clothes, skin: bare, hair } = tapped
+  const isUnknown = (at: number) => at > tapped.chin.y * width && body[at]! > 0.4 && clothes[at]! < 0.6
+  const unsure = ours.map((value, at) => (!value && bare[at]! + hair[at]! < 0.5 && (seen[at] || isUnknown(at)) ? 1 : 0))
+  for (const piece of piecesOf(unsure, width, height)) {
+    const isSure = piece.filter((at) => seen[at]).length > piece.length * 0.5
+    // Scraps have no colours to go by.
+    if (piece.length < unit * unit * 0.01) {
+      if (isSure) for (const at of piece) inside[at] = 1
+      continue
+    }
+    const palette = colours.of(piece)
+    // Nothing is held before the shoulders; and what lies above them is seen between locks of hair.
+    const low = lowness(piece, tapped)
+    const likeness = skin.isLike(palette) ? 0.09 : isSure || (low > 0.5 && low < 1) ? 0.16 : 0.05
+    if (toward(palette, own) < likeness) for (const at of piece) inside[at] = 1
   }
 
   const foreign = ours.map((_, at) => (others.some((one) => one.inside[at] && !cutOff.includes(one)) ? 1 : 0))
-  const near = (shape: Uint8Array) => blurred(Float32Array.from(shape), width, height, unit * 0.12)
   const [soft, softForeign] = [near(inside), near(foreign)]
   const rest = ours.map((value, at) => (value && !inside[at] && !foreign[at] ? 1 : 0))
-  const top = lowness([inside.indexOf(1)], tapped)
+  const [top, bottom] = [lowness([inside.indexOf(1)], tapped), lowness([inside.lastIndexOf(1)], tapped)]
   for (const piece of piecesOf(rest, width, height)) {
     // What many taps agree on is nearly all of it.
-    if (main.worth > 0.9 && main.votes > taps * 0.35 && piece.length > main.size * 0.25) continue
+    if (main.worth > 0.9 && main.votes > taps * 0.35 && piece.length > main.size * 0.25 && !isParted(piece)) continue
     if (top > waist && lowness(piece, tapped) < top) continue
     const palette = colours.of(piece)
     const away = toward(palette, own)
@@ -312,6 +375,8 @@ function wholeOf(
     if (skin.isLike(palette) && !(isSure && away < likeSkin) && (awayFromSkin < away || isBare())) continue
     const beside = (values: Values) => piece.reduce((sum, at) => sum + values[at]!, 0) / piece.length
     const [touch, touchOther] = [beside(soft), beside(softForeign)]
+    // A sofa goes on below a jumper, and a garment hangs together there.
+    if (touch < 0.005 && lowness(piece, tapped) > bottom) continue
     const rival = Math.min(1, ...others.map((one) => toward(palette, one.palette)))
     // What lies mostly between parts of the garment is one of them, whatever is printed on it.
     const isSmall = piece.length < unit * unit * (touch > touchOther * 1.5 ? 0.25 : 0.02)

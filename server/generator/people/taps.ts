@@ -109,7 +109,9 @@ export async function tappedClothes(
     .filter((at) => tapped.clothes[at]! > 0.8)
   if (chest.length > 1) vote(readings, (await ask(chest))[0]!, tapped, Math.ceil(taps * 0.12))
   const middle = Math.round((wearer.centre.y - box.y) * scale) * width + Math.round((wearer.centre.x - box.x) * scale)
-  const body = bodyOf(known, tapped, readings, middle, study.faces.length > 1)
+  const isGroup = study.faces.length > 1
+  const all = isGroup ? known : withSleeves(known, seenParts[0]!, readings)
+  const body = bodyOf(all, tapped, readings, middle, isGroup)
   const [clothes, skin, hair] = ours(body)
   for (const one of readings) {
     const [worn, bare, locks] = [clothes, skin, hair].map((values) =>
@@ -118,6 +120,16 @@ export async function tappedClothes(
     one.cloth = worn / (worn + bare + locks + 1e-6)
   }
   return { ...tapped, body, clothes, skin, hair, readings, taps }
+}
+
+/** A motley sleeve is easily cut along its stripes; but it is one thing, and all of it are clothes. */
+function withSleeves(person: Values, worn: Values, readings: readonly Reading[]): Values {
+  const hard = Uint8Array.from(person, (value) => (value > 0.5 ? 1 : 0))
+  const cut = readings.filter(({ inside, size, worth }) => {
+    if (worth < 0.85 || common(inside, hard) < size * 0.4) return false
+    return worn.reduce((sum, value, at) => sum + value * inside[at]!, 0) > size * 0.7
+  })
+  return person.map((value, at) => (cut.some(({ inside }) => inside[at]) ? Math.max(value, 0.95) : value))
 }
 
 /** The tap model knows better what lies or stands before somebody, and where a dark sleeve ends; but not whose it is. */
@@ -133,7 +145,9 @@ function bodyOf(known: Values, grid: Grid, readings: readonly Reading[], middle:
   // A sleeve behind a hand is easily left out of it, though not out of the shirt.
   const isWorn = ({ inside, size, worth, votes }: Reading) =>
     !inside[middle] && worth > 0.9 && votes > figure.votes * 0.5 && common(inside, figure.inside) > size * 0.8
-  const isBefore = ({ inside, size, worth }: Reading) => worth > 0.8 && common(inside, figure.inside) < size * 0.1
+  // Nothing is held before the shoulders: what is cut off there by hair is one of them.
+  const isBefore = ({ inside, size, worth }: Reading) =>
+    worth > 0.8 && common(inside, figure.inside) < size * 0.1 && lowness(inside, grid) > 1
   const [own, things] = [isWorn, isBefore].map((is) => {
     const some = readings.filter(is)
     return hard.map((_, at) => (some.some(({ inside }) => inside[at]) ? 1 : 0))
@@ -147,6 +161,17 @@ function bodyOf(known: Values, grid: Grid, readings: readonly Reading[], middle:
     if (beside(near!) > beside(nearThings!) * 0.6) for (const at of piece) own[at] = 1
   }
   return known.map((value, at) => (own[at] ? (isGroup ? value : Math.max(value, onlyTapped)) : 0))
+}
+
+/** How far a shape lies below the chin on average, in sizes of the face. */
+function lowness(inside: Uint8Array, { width, chin, unit }: Grid): number {
+  let [sum, size] = [0, 1e-6]
+  for (let at = 0; at < inside.length; at++) {
+    if (!inside[at]) continue
+    sum += Math.floor(at / width) - chin.y
+    size++
+  }
+  return sum / size / unit
 }
 
 /** Whether nearly all taps meant the same thing: then there is only one garment, unless it may be a shirt with trousers. */
