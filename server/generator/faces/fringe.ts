@@ -4,6 +4,7 @@ import type { FaceStudy, Study } from '@server/generator/faces/study'
 import type { Values } from '@server/generator/pixels/picture'
 import { filled } from '@server/generator/pixels/shapes'
 import { blurred, combine, statisticsOf } from '@server/generator/pixels/values'
+import { smoothStep } from '@/platform/numbers'
 
 /** The middle of the forehead, above the brows. */
 export function middleOfForehead({ picture: { width, height } }: Study, face: FaceStudy): Values {
@@ -14,6 +15,10 @@ export function middleOfForehead({ picture: { width, height } }: Study, face: Fa
     return isAbove && Math.abs(x * face.right.x + y * face.right.y) < 0.3 ? value : 0
   })
 }
+
+/** Whether hair hangs over the forehead, from 0 to 1; `share` tells where any is. */
+export const fringeOf = (study: Study, face: FaceStudy, share: Values): number =>
+  smoothStep(statisticsOf(share, middleOfForehead(study, face)).mean, 0.08, 0.2)
 
 /** Lines of so much contrast that run down the forehead, and so many times as clear as those across, are hair. */
 const streaks = { contrast: 0.015, upright: 1.7 }

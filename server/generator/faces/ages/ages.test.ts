@@ -102,9 +102,35 @@ it.each([19, 25, 32, 44, 52, 70])(
       if (index) expect(years - steps[index - 1]!).toBeGreaterThanOrEqual(5)
       expect(Math.abs(years - age)).toBeGreaterThanOrEqual(4)
     }
-    expect(stepFor(age, age)).toBeLessThan(age)
+    expect(Math.abs(stepFor(age, age) - age)).toBeGreaterThanOrEqual(4)
   },
 )
+
+it('makes whoever looks about 35 older at 35, and fresher at 20 and 30', () => {
+  expect(stepFor(37, 35)).toBeGreaterThan(41)
+  expect(stepFor(31, 30)).toBeLessThan(28)
+  expect(stepFor(22, 20)).toBeLessThan(18)
+  expect(stepFor(50, 35)).toBe(35)
+})
+
+it('thins the beard of a younger self, the more the younger', async () => {
+  const picture = await within(await openPicture(join(demo, 'sample3.jpg')), 1000)
+  const there = mainFace(await headsIn(picture))!
+  const chin = there.from(152, 0, -0.07)
+  for (const plane of planesOf(picture))
+    for (let at = 0; at < plane.length; at++) {
+      const away = Math.hypot((at % picture.width) - chin.x, Math.floor(at / picture.width) - chin.y)
+      if (away < 0.12 * there.size) plane[at]! *= 0.35
+    }
+  const study = await studied(picture)
+  vi.spyOn(KnownPerson.prototype, 'impression').mockResolvedValue({ age: 36, male: 1 })
+  const lights: number[] = []
+  for (const years of [30, 20]) {
+    const young = await agedIn(study, mainFace(study)!, years)
+    lights.push(young.green[Math.round(chin.y) * picture.width + Math.round(chin.x)]!)
+  }
+  expect(lights[1]).toBeGreaterThan(lights[0]! * 1.3)
+})
 
 it('refuses children, small faces and those with nothing to make younger, with a reason', async () => {
   const picture = await openPicture(join(demo, 'sample1.jpg'))

@@ -8,7 +8,7 @@ import type { FaceStudy, Study } from '@server/generator/faces/study'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { inToneOf, isGrey } from '@server/generator/repair/colourise'
 import { GenerationError } from '@server/jobs/generator'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { mix, smoothStep } from '@/platform/numbers'
 
 /** All that ages in a person. */
 export interface Ageing extends Hair {
@@ -38,7 +38,7 @@ export async function aged(person: KnownPerson, years: number, keepsShape = fals
   if (isYounger && age < youngest)
     throw new GenerationError(422, 'looks_that_young', 'This face looks that young already.')
   const sitter = await sitterOf(person)
-  const picture = isYounger ? younger(sitter, clamp(0.75 + (age - target) / 40)) : older(sitter, target, keepsShape)
+  const picture = isYounger ? younger(sitter, target) : older(sitter, target, keepsShape)
   return isGrey(person.study.picture) ? inToneOf(person.study.picture, picture) : picture
 }
 
@@ -56,10 +56,11 @@ const likely = (age: number): number => age - 0.25 * Math.max(0, age - 30) * smo
 
 /**
  * Which age to show where one is asked for: always a clear step from how old somebody looks, which is only a guess. Whoever
- * looks about as old already wants to look fresher, not older.
+ * looks about as old already wants to look fresher at 20 or 30; at 35 most are younger than their guess, and grow up.
  */
 export function stepFor(age: number, years: number): number {
-  if (years <= age + (years < 40 ? 3 : 0)) return Math.min(years, age - 4 - 0.6 * Math.max(0, 30 - years))
+  const doubt = years < 40 ? mix(3, -4, smoothStep(years, 28, 35)) : 0
+  if (years <= age + doubt) return Math.min(years, age - 4 - 0.6 * Math.max(0, 30 - years))
   return Math.max(years, age + (years < 40 ? 8 : 14 + (years - 45) * 0.5))
 }
 

@@ -1,12 +1,13 @@
 import type { Ageing } from '@server/generator/faces/ages/ages'
 import { oldForm, type Places, placesOf } from '@server/generator/faces/ages/form'
-import { greyed } from '@server/generator/faces/ages/silver'
+import { below, greyed } from '@server/generator/faces/ages/silver'
 import { throatHeights } from '@server/generator/faces/ages/throat'
+import { fringeOf, hasFringeLikeSkin, middleOfForehead } from '@server/generator/faces/fringe'
 import { pull, reshaped, together } from '@server/generator/faces/reshape'
 import { warpedBeforePlace } from '@server/generator/faces/steadyPlace'
 import { type FaceStudy, halfSeen, turnOf } from '@server/generator/faces/study'
 import { ageSpots } from '@server/generator/faces/wrinkles'
-import { mixed, tintOf } from '@server/generator/pixels/colour'
+import { tintOf } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
 import { blurred, combine, merged, product, statisticsOf } from '@server/generator/pixels/values'
@@ -18,9 +19,9 @@ const seed = 7
 
 /** Skin, hair and shape grow old together: what only one of them shows looks like make-up or a wig. */
 export function older(sitter: Ageing, years: number, keepsShape = false): Picture {
-  const { age } = sitter
-  // What this face has aged already is not added once more.
-  const old = Math.max(0.2, oldness(years) - 0.45 * oldness(age) * smoothStep(age, 33, 45))
+  const { age, isMan } = sitter
+  // What this face has aged already is not added once more, but a step has to be seen, on a man's skin and beard as well.
+  const old = Math.max(isMan ? 0.52 : 0.4, oldness(years) - 0.45 * oldness(age) * smoothStep(age, 33, 45))
   const picture = withDullEyes(sitter, agedSkin(sitter, old), old)
   const aged = greyed(sitter, picture, smoothStep(years, 28, 84))
   return keepsShape ? aged : warpedBeforePlace(sitter.study, sitter.face, aged, oldShape(sitter, old))
@@ -48,11 +49,18 @@ function agedSkin(sitter: Ageing, years: number): Picture {
     mix(0.25, mix(0.33, 0.2, brown), smoothStep(old, 0.5, 1.3)),
   )
   const hairs = beard && blurred(beard.hairs, width, height, size * 0.025)
-  const own = ownRelief(light, parts.skin, width, height, size)
+  // No crease crosses a fringe, also where fair hair passes for skin.
+  const hangs = fringeOf(study, face, onHead.share)
+  const hidden = hasFringeLikeSkin(study, face, parts)
+    ? middleOfForehead(study, face)
+    : onHead.share.map((value) => value * hangs)
+  const fringe = blurred(hidden, width, height, size * 0.05)
+  const own = ownRelief(light, parts.allSkin, width, height, size)
   const skinLight = statisticsOf(light, parts.skin).mean
   const spots = ageSpots(face, width, height, smoothStep(old, 0.3, 1), seed)
   const spotted = 0.3 * smoothStep(skinLight, 0.15, 0.5)
-  const tints = tintOf(mixed(tintOf(parts.skinColour), [1.24, 0.93, 0.8], 0.4))
+  // In the shade skin has more of its own colour: any other would be a brown patch in yellow light.
+  const tints = tintOf(tintOf(parts.skinColour).map((part) => part ** 1.15) as unknown as Colour)
   const powers = shadePowers(picture, light, parts.skin, mix(0.5, 0.1, late))
   const result = copyOf(picture)
   const [befores, planes] = [planesOf(picture), planesOf(result)]
@@ -60,9 +68,13 @@ function agedSkin(sitter: Ageing, years: number): Picture {
     // Locks that lie on a cheek are no skin in the shade.
     const share = parts.allSkin[at]! * (1 - onHead.share[at]!)
     if (share < 0.01) continue
-    const bare = hairs ? smoothStep(hairs[at]!, 0.5, 0.08) : 1
-    const inside = places.inside[at]!
-    const relief = mix(1, shade[at]! * Math.exp(own[at]! * old * inside * (1 - 0.5 * brown)), bare)
+    const bare = (hairs ? smoothStep(hairs[at]!, 0.5, 0.08) : 1) * smoothStep(fringe[at]!, 0.3, 0.06)
+    // The plan of a face ends below the hair, but its skin does not.
+    const above = smoothStep(below(face, at % width, Math.floor(at / width)), -0.1, -0.2)
+    const inside = Math.max(places.inside[at]!, above)
+    // Hard sunlight draws each pore already: more of it would be flakes.
+    const calm = bare * (1 - 0.5 * smoothStep(light[at]! / skinLight, 1.05, 1.45))
+    const relief = mix(1, shade[at]! * Math.exp(own[at]! * old * inside * (1 - 0.5 * brown)), calm)
     // More light on its highlights would turn brown skin into gold.
     const factor = relief > 1 ? relief ** (1 - brown * smoothStep(light[at]! / skinLight, 0.85, 1.15)) : relief
     const spot = spots[at]! * parts.skin[at]! * spotted * bare
@@ -75,11 +87,11 @@ function agedSkin(sitter: Ageing, years: number): Picture {
     }
   }
   // Folds take light from single places, not from the face: everywhere it stays as light as it was, and has its colour.
-  const soft = (values: Values) => blurred(product(values, parts.skin), width, height, size * 0.11)
+  const soft = (values: Values) => blurred(product(values, parts.allSkin), width, height, size * 0.11)
   for (const [index, plane] of planes.entries()) {
     const [before, after] = [soft(befores[index]!), soft(plane)]
     for (let at = 0; at < light.length; at++) {
-      const share = parts.skin[at]! * places.inside[at]!
+      const share = parts.allSkin[at]! * (1 - onHead.share[at]!)
       if (share < 0.01) continue
       plane[at] = clamp(plane[at]! * mix(1, clamp((before[at]! + 1e-3) / (after[at]! + 1e-3), 0.8, 1.4), share))
     }
@@ -96,7 +108,7 @@ function ownRelief(light: Values, skin: Values, width: number, height: number, s
   return close.map((value, at) => {
     const relief = Math.log((value + 0.02) / (wide[at]! + 0.02))
     return (
-      smoothStep(skin[at]!, 0.5, 0.95) * (relief < 0 ? 0.65 * Math.max(-0.25, relief) : 0.4 * Math.min(0.2, relief))
+      smoothStep(skin[at]!, 0.5, 0.95) * (relief < 0 ? 0.65 * Math.max(-0.16, relief) : 0.4 * Math.min(0.2, relief))
     )
   })
 }
@@ -165,7 +177,7 @@ function linesOf({ face, isMan }: Ageing): (x: number, y: number) => number {
       strength *
       mix(1, isMan ? 1.05 : 0.7, forehead) *
       mix(1, pleats, lips) *
-      mix(1, mix(0.25, 0.6, frontal), cheek)
+      mix(1, mix(0.2, 0.4, frontal), cheek)
     )
   }
 }
@@ -257,7 +269,9 @@ function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, pictu
     // Lips get narrow as their rim fades.
     const rim = smoothStep(inner[at]!, 0.98, 0.65)
     const lip = lips[at]! * (1 - parts.mouth[at]!) * clamp(old * mix(0.6, 1, rim))
-    const tooth = parts.mouth[at]! * smoothStep(light[at]! / skinLight, 0.55, 0.9) * clamp(old * 0.7)
+    // Teeth that are yellow already would turn green.
+    const white = smoothStep(picture.blue[at]! / (light[at]! + 0.02), 0.72, 0.95)
+    const tooth = parts.mouth[at]! * smoothStep(light[at]! / skinLight, 0.55, 0.9) * white * clamp(old * 0.7)
     if (lash + eye + lip + tooth < 0.01) continue
     const [dull, pale] = [mix(light[at]!, 0.42 * skinLight + 0.08, 0.2), lipIn(light[at]!)]
     for (const [index, plane] of planesOf(picture).entries()) {

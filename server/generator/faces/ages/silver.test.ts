@@ -5,9 +5,10 @@ import { greyed } from '@server/generator/faces/ages/silver'
 import { hairOf } from '@server/generator/faces/dye'
 import { hairOnHead } from '@server/generator/faces/hairOnHead'
 import { personIn } from '@server/generator/faces/knownPerson'
+import { withoutNeighbours } from '@server/generator/faces/neighbours'
 import { ownBeard } from '@server/generator/faces/ownBeard'
 import { copyOf, type Picture, planesOf } from '@server/generator/pixels/picture'
-import { luminanceOf } from '@server/generator/pixels/values'
+import { blurred, luminanceOf, merged } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { expect, it } from 'vitest'
 
@@ -81,16 +82,32 @@ it("leaves a neighbour's hair as it is, also where it touches", async () => {
   const { study, face } = sitter
   const { picture } = study
   const neighbour = { ...face, centre: face.from(face.centre, 0.5, 0) }
-  const old = greyed({ ...sitter, beard: null, study: { ...study, faces: [face, neighbour] } }, picture, 0.83)
+  const beside = { ...sitter, beard: null, study: { ...study, faces: [face, neighbour] } }
+  const own = withoutNeighbours(beside)
+  const old = greyed(beside, picture, 0.83)
   const changed = { own: 0, others: 0 }
+  let others = 0
   for (const [at, core] of sitter.onHead.core.entries()) {
     if (core < 0.95) continue
-    const across = ((at % picture.width) - face.centre.x) / face.size
-    const below = (Math.floor(at / picture.width) - face.centre.y) / face.size
-    const change = Math.abs(old.red[at]! - picture.red[at]!)
-    if (across < 0.4 && below < -0.7) changed.own = Math.max(changed.own, change)
-    if (across > 0.42 && Math.abs(below) < 0.3) changed.others = Math.max(changed.others, change)
+    const whose = own[at] ? 'own' : 'others'
+    if (whose === 'others') others++
+    changed[whose] = Math.max(changed[whose], Math.abs(old.red[at]! - picture.red[at]!))
   }
+  expect(others).toBeGreaterThan(0.1 * face.size ** 2)
   expect(changed.own).toBeGreaterThan(0.05)
   expect(changed.others).toBe(0)
+})
+
+it('whitens nothing beside the head that only passes for hair', async () => {
+  const sitter = await sitterWith(longHaired, () => 1)
+  const { study, face, onHead, mask, parts } = sitter
+  const { picture } = study
+  const away = blurred(merged(mask.hair, parts.allSkin), picture.width, picture.height, 0.08 * face.size)
+  const wall = away.map((value, at) => (value < 1e-4 && at < picture.width * face.centre.y ? 1 : 0))
+  const share = onHead.share.map((value, at) => Math.max(value, wall[at]!))
+  const old = greyed({ ...sitter, beard: null, onHead: { ...onHead, share } }, picture, 0.83)
+  let most = 0
+  for (const [at, value] of wall.entries()) if (value) most = Math.max(most, Math.abs(old.red[at]! - picture.red[at]!))
+  expect(wall.some((value) => value > 0)).toBe(true)
+  expect(most).toBe(0)
 })

@@ -1,12 +1,13 @@
 import type { Ageing } from '@server/generator/faces/ages/ages'
+import { darkRoom } from '@server/generator/faces/darkRoom'
 import { lightBeside, lightOn, type Strand, withStrands } from '@server/generator/faces/dye'
+import { fringeOf } from '@server/generator/faces/fringe'
 import { type Soft, softOn } from '@server/generator/faces/hairMask'
 import { withoutNeighbours } from '@server/generator/faces/neighbours'
 import { combed, drawnNoise, strandFlow } from '@server/generator/faces/strands'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { brightness, mixed, tintOf } from '@server/generator/pixels/colour'
 import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { noiseFrom } from '@server/generator/pixels/random'
 import { combine, luminanceOf, merged, product, statisticsOf } from '@server/generator/pixels/values'
 import { endsOf } from '@server/generator/repair/levels'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
@@ -18,6 +19,10 @@ interface Greying extends Ageing {
   skinLight: number
   /** The skin's own colour as it goes on below hair and brows. */
   skin: Values[]
+  /** The hair on the head without any that belongs to a neighbour. */
+  ownHair: Values
+  /** Where hair hangs over the forehead, one lock beside the other. */
+  fringe: Values
   /** A white hair in full light. */
   white: number
   tint: Colour
@@ -34,10 +39,18 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
   const white = Math.min(bright, Math.max(0.3, endsOf(study.light).high * 0.98))
   const soft = softOn(picture.width, picture.height, face.size)
   // Real brows lie a little beside the place where every face has some.
-  const hairless = combine(parts.skin, soft(sitter.mask.brows, 0.01), (value, hair) => value * smoothStep(hair, 0.2, 0))
-  const skin = skinBelow(hairless, soft, picture)
+  const hairs = soft(merged(sitter.mask.brows, sitter.onHead.share), 0.01)
+  const hairless = combine(parts.allSkin, hairs, (value, hair) => value * smoothStep(hair, 0.2, 0))
+  // Cheeks are redder than a forehead.
+  const forehead = hairless.map(
+    (value, at) => value * smoothStep(below(face, at % picture.width, Math.floor(at / picture.width)), 0.12, 0.04),
+  )
+  const skin = skinBelow(forehead, soft, picture)
   const tint = whiteTint(parts.skinColour, parts.hairColour)
-  const greying = { ...sitter, soft, grey, skinLight, skin, white, tint }
+  const fringed = fringeOf(study, face, sitter.onHead.share)
+  const ownHair = withoutNeighbours(sitter)
+  const fringe = thinFringe(sitter, ownHair, soft).map((value) => value * fringed)
+  const greying = { ...sitter, soft, grey, skinLight, skin, ownHair, fringe, white, tint }
   const result = greyHair(greying, picture)
   greyBeard(greying, result)
   greyBrows(greying, result)
@@ -54,14 +67,21 @@ function whiteTint(skin: Colour, before: Colour): Colour {
 
 /** White strands come among the others, first at the temples and the hairline, until there are hardly any dark ones. */
 function greyHair(greying: Greying, picture: Picture): Picture {
-  const { face, parts, onHead, grey, soft, isMan } = greying
-  const noise = noiseFrom(3)
-  const thin = smoothStep(grey, 0.3, 1) * (isMan ? 1 : 0.6)
+  const { face, parts, onHead, grey, soft, isMan, ownHair, fringe } = greying
   const beside = soft(parts.allSkin, 0.035)
   const front = soft(parts.allSkin, 0.08)
   // Colour goes first; half of the strands are white at 65, and nearly all at 80.
   const whites = 0.42 * grey ** 0.85 + 0.56 * grey ** 6
-  const own = { ...greying, onHead: { ...onHead, share: withoutNeighbours(greying) } }
+  // Single hairs far from the others stay as they are, and so does what only looks like hair beside a head.
+  const sure = soft(greying.mask.hair, 0.03)
+  const dark = intoTheDark(greying)
+  const share = ownHair.map(
+    (value, at) =>
+      value * Math.max(parts.face[at]!, smoothStep(sure[at]!, 0.12, 0.5)) * (1 - dark[at]!) * (1 - fringe[at]!),
+  )
+  const own = { ...greying, onHead: { ...onHead, share } }
+  // At first a man's temples are all that is grey.
+  const early = isMan ? smoothStep(whites, 0.3, 0.15) : 0
   const lit = lightBeside(greying)
   // White hair has little of the contrast that dark hair lives on.
   const pale = smoothStep(whites, 0.25, 0.85)
@@ -77,16 +97,31 @@ function greyHair(greying: Greying, picture: Picture): Picture {
       lit[strand.at]! ** mix(0.7, 1, pale) *
       (1 - edge * mix(0.1, 0.25, smoothStep(low, 0.25, 0.4))) *
       mix(1, fromAbove(low, front[strand.at]!), pale)
-    const full = silver(greying, strand, greyAt(face, x, y, front[strand.at]!, whites), shade)
+    const full = silver(greying, strand, greyAt(face, x, y, front[strand.at]!, whites, early), shade)
     // Single white hairs hardly stand out from the forehead that they lie on.
     const single = 0.6 * pale * smoothStep(front[strand.at]!, 0.3, 0.6) * smoothStep(low, -0.03, -0.1)
-    const hair = single ? mixed(full, scalp(strand.at), single) : full
-    const bare =
-      thin * balding(face, x, y, front[strand.at]!) * mix(0.55, 1.2, noise((x / face.size) * 9, (y / face.size) * 9))
-    if (bare < 0.02) return hair
-    // The scalp shows in the gaps first, and strands that catch the light go on over it.
-    const gap = 0.85 * smoothStep(bare, 0, 0.3) * smoothStep(strand.strand, 2.8 * bare + 0.2, 2.8 * bare - 2.4)
-    return mixed(hair, scalp(strand.at), gap)
+    return single ? mixed(full, scalp(strand.at), single) : full
+  })
+}
+
+/** In a flash before a dark room the back of a head lies in the dark as well, and nobody sees where it ends: from 0 to 1. */
+function intoTheDark({ study, face, parts, mask, soft }: Greying): Values {
+  const room = darkRoom(study, face, merged(mask.hair, parts.hair), merged(parts.allSkin, parts.things))
+  if (!room) return new Float32Array(study.light.length)
+  const [near, light] = [soft(room, 0.1), soft(study.light, 0.02)]
+  return combine(near, light, (value, lit) => smoothStep(value, 0.02, 0.3) * smoothStep(lit, 0.25, 0.12))
+}
+
+/** Where locks lie on the forehead one by one, with skin between them: from 0 to 1. */
+function thinFringe({ study, face, parts }: Ageing, ownHair: Values, soft: Soft): Values {
+  const { width } = study.picture
+  const { centre, right, size } = face
+  const skin = soft(parts.allSkin, 0.05)
+  return soft(ownHair, 0.03).map((hair, at) => {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    const aside = Math.abs((x - centre.x) * right.x + (y - centre.y) * right.y) / size
+    const onForehead = smoothStep(below(face, x, y), -0.04, -0.1) * smoothStep(aside, 0.42, 0.36)
+    return smoothStep(skin[at]!, 0.1, 0.35) * onForehead * smoothStep(hair, 0.02, 0.12) * smoothStep(hair, 0.85, 0.5)
   })
 }
 
@@ -128,16 +163,8 @@ function softLight({ study, face, onHead, soft }: Greying, { width, height }: Pi
   ]
 }
 
-/** Where hair gets thin, from 0 to 1: along the forehead, most at its two corners. */
-function balding(face: FaceStudy, x: number, y: number, front: number): number {
-  const { centre, right, size } = face
-  const across = Math.abs((x - centre.x) * right.x + (y - centre.y) * right.y) / size
-  const corner = Math.exp(-(((across - 0.27) / 0.13) ** 2))
-  return smoothStep(below(face, x, y), -0.12, -0.24) * smoothStep(front, 0, 0.45) * mix(0.6, 1, corner)
-}
-
 /** How far a place lies below the brows, in shares of the face's size. */
-function below(face: FaceStudy, x: number, y: number): number {
+export function below(face: FaceStudy, x: number, y: number): number {
   const brows = face.at(9)
   return ((x - brows.x) * face.down.x + (y - brows.y) * face.down.y) / face.size
 }
@@ -148,7 +175,8 @@ function skinBelow(skin: Values, soft: Soft, picture: Picture): Values[] {
   const reaches = [
     [0.02, 1],
     [0.05, 0.03],
-    [0.15, 0.001],
+    [0.09, 0.005],
+    [0.18, 0.0005],
   ] as const
   const nearest = (values: Values) =>
     reaches
@@ -181,13 +209,20 @@ function silver({ white, tint, grey, onHead }: Greying, strand: Strand, whites: 
 }
 
 /** Temples and the hair around the face turn first, the back of the head and long ends last. */
-function greyAt({ centre, right, down, size }: FaceStudy, x: number, y: number, front: number, grey: number): number {
+function greyAt(
+  { centre, right, down, size }: FaceStudy,
+  x: number,
+  y: number,
+  front: number,
+  grey: number,
+  early: number,
+): number {
   const [dx, dy] = [x - centre.x, y - centre.y]
   const across = Math.abs(dx * right.x + dy * right.y) / size
   const below = (dx * down.x + dy * down.y) / size
   const temple = smoothStep(across, 0.25, 0.45) * smoothStep(below, -0.75, -0.4) * smoothStep(below, 0.4, 0)
-  const first = clamp(smoothStep(front, 0, 0.4) * 0.1 + temple * 0.35) * smoothStep(below, 1, 0.3)
-  return mix(grey, grey ** 0.4, first)
+  const first = clamp(smoothStep(front, 0, 0.4) * 0.1 + temple * mix(0.35, 0.8, early)) * smoothStep(below, 1, 0.3)
+  return mix(grey, grey ** mix(0.4, 0.25, early), first)
 }
 
 /**
@@ -215,11 +250,14 @@ function greyBeard(greying: Greying, picture: Picture): void {
   const thick = smoothStep(beard.cover, 0.12, 0.35)
   // Below a full beard the throat has a few hairs at most.
   const near = mask.beard && soft(mask.beard, 0.04)
+  const found = soft(beard.hairs, 0.03)
   const grown = soft(
     beard.zone.map((zone, at) => {
       const hairs = smoothStep(rough[at]! / (smooth + 0.01), 1.05, 1.9)
       const beside = near ? mix(1, smoothStep(near[at]!, 0.02, 0.4), thick) : 1
-      return Math.max((mask.beard?.[at] ?? 0) * mix(0.5 + 0.5 * hairs, 1, thick), zone * hairs * beside)
+      // Grain and folds are rough as well: hair is also darker than the skin around it.
+      const sure = mix(smoothStep(found[at]!, 0.05, 0.4), 1, 0.6 * parts.face[at]!)
+      return Math.max((mask.beard?.[at] ?? 0) * mix(0.5 + 0.5 * hairs, 1, thick), zone * hairs * beside) * sure
     }),
     0.015,
   )
@@ -248,11 +286,11 @@ function greyBeard(greying: Greying, picture: Picture): void {
 }
 
 /**
- * Brows turn grey hair by hair: each keeps its own light beside its neighbours, on skin that shines through more and more.
- * Nothing of the old dark stays as a shadow below them.
+ * Brows turn grey hair by hair, and so do thin locks on the forehead: each keeps its own light beside its neighbours, on
+ * skin that shines through more and more. Nothing of the old dark stays as a shadow below them.
  */
 function greyBrows(
-  { study: { light }, parts, mask, onHead, isMan, skin, soft, grey, tint, white }: Greying,
+  { study: { light }, parts, mask, onHead, isMan, skin, soft, grey, fringe, tint, white }: Greying,
   picture: Picture,
 ) {
   const near = soft(mask.brows, 0.012)
@@ -265,11 +303,11 @@ function greyBrows(
   const old = smoothStep(grey, 0.45, 1)
   const planes = planesOf(picture)
   for (let at = 0; at < light.length; at++) {
+    const brow = smoothStep(near[at]!, 0.06, 0.3) * smoothStep(onHead.share[at]!, 0.9, 0.5)
     const share =
-      smoothStep(near[at]!, 0.06, 0.3) *
+      Math.max(brow, fringe[at]!) *
       smoothStep(eyes[at]!, 0.35, 0.12) *
       (1 - parts.things[at]!) *
-      smoothStep(onHead.share[at]!, 0.9, 0.5) *
       smoothStep(grey, 0, 0.6)
     if (share < 0.01) continue
     const bare = brightness(skin.map((plane) => plane[at]!) as unknown as Colour)
@@ -277,7 +315,9 @@ function greyBrows(
     const hairy = share * smoothStep((bare - now) / Math.max(0.04, bare - dark), 0.05, 0.6)
     if (hairy < 0.01) continue
     const hair = ((now + 0.02) / (even[at]! + 0.02)) ** 0.5
-    const pale = Math.max(bare * mix(0.5, isMan ? 0.8 : 0.88, old), Math.min(1.05 * bare, white * mix(0.2, 0.5, old)))
+    const faded = Math.max(bare * mix(0.5, isMan ? 0.8 : 0.88, old), Math.min(1.05 * bare, white * mix(0.2, 0.5, old)))
+    // A thin white lock hardly stands out from the skin below it.
+    const pale = mix(faded, bare, 0.8 * old * fringe[at]!)
     // The skin between the hairs is no hair that shines.
     const lifted = Math.max(now, Math.min(pale * hair, Math.max(0.97 * bare, 1.15 * pale)))
     for (const [index, plane] of planes.entries())

@@ -2,20 +2,50 @@ import type { Ageing } from '@server/generator/faces/ages/ages'
 import { oldForm, placesOf } from '@server/generator/faces/ages/form'
 import { dyed } from '@server/generator/faces/dye'
 import { pull, reshaped, swell, together } from '@server/generator/faces/reshape'
+import { shaved } from '@server/generator/faces/shaving'
 import { warpedBeforePlace } from '@server/generator/faces/steadyPlace'
-import type { FaceStudy } from '@server/generator/faces/study'
+import { type FaceStudy, halfSeen, turnOf } from '@server/generator/faces/study'
+import { blended } from '@server/generator/pixels/blend'
 import { tintOf } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { spot } from '@server/generator/pixels/shapes'
-import { blurred, combine, guided, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, guided, luminanceOf, statisticsOf } from '@server/generator/pixels/values'
 import { readSoft, type Warp } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
-/** `young` from 0 to 1: how far back the way goes. */
-export function younger(sitter: Ageing, young: number): Picture {
-  const picture = youngHair(sitter, youngSkin(sitter, young), young)
+export function younger(grown: Ageing, years: number): Picture {
+  // How far back the way goes, from 0 to 1.
+  const young = clamp(0.75 + (grown.age - years) / 40)
+  const sitter = years < bearded ? withThinBeard(grown) : grown
+  // What is left of a beard gives the skin below it its grain.
+  const skin = youngSkin({ ...sitter, beard: grown.beard }, young)
+  const picture = youngHair(sitter, skin, young)
   return warpedBeforePlace(sitter.study, sitter.face, picture, youngShape(sitter, young))
 }
+
+/** Whoever is younger than this has no full beard yet. */
+const bearded = 24
+
+/** Nothing tells an age as much as a beard: a young one is thin, and stubble is hardly there yet. */
+function withThinBeard(sitter: Ageing): Ageing {
+  const { study, face, parts, beard, mask } = sitter
+  if (!beard) return sitter
+  const bare = shaved(study, face, parts, seed, beard)
+  // Whole new skin would lack the grain of the photo, and on a far cheek its edge.
+  const kept = smoothStep(Math.max(beard.cover, Math.abs(turnOf(face))), 0.15, 0.4)
+  // Below a thick one no skin is known.
+  const gone = mix(0.7, 0.45, kept) * smoothStep(beard.cover, 0.8, 0.55)
+  const picture = blended(
+    study.picture,
+    bare,
+    study.person.map((value) => gone * value),
+  )
+  const thinned = { ...study, picture, light: luminanceOf(picture) }
+  return { ...sitter, study: thinned, beard: null, mask: { ...mask, beard: null } }
+}
+
+/** The same pores at every try. */
+const seed = 7
 
 /** So much of its light skin keeps at least. */
 const leastGain = 0.82
@@ -51,11 +81,9 @@ export function youngSkin(
       height,
       size * spread,
     )
-    return combine(
-      lit,
-      blurred(parts.skin, width, height, size * spread),
-      (sum, weight) => sum / Math.max(0.05, weight),
-    )
+    const cover = blurred(parts.skin, width, height, size * spread)
+    // Where none is near, on a far cheek, each place is its own measure: anything else would darken it.
+    return lit.map((sum, at) => (sum + 0.05 * light[at]!) / (cover[at]! + 0.05))
   }
   const [close, wide] = [skinAround(0.018), skinAround(0.06)]
   const result = copyOf(picture)
@@ -197,15 +225,17 @@ function withYoungBeard({ study: { light }, face, mask: { beard } }: Ageing, pic
 function youngShape({ study: { picture }, face, isMan }: Ageing, young: number): Warp {
   const sides = [-1, 1].flatMap((side) => {
     const of = (one: number, other: number) => (side < 0 ? one : other)
+    // A cheek that turns away is narrow already: drawn in, it would show a second edge.
+    const full = young * halfSeen(face, side)
     return [
-      pull(face, of(150, 379), 0.12, -side * 0.06 * young, -0.06 * young),
-      pull(face, of(172, 397), 0.1, -side * 0.035 * young, -0.03 * young),
-      pull(face, of(205, 425), 0.12, side * 0.02 * young, -0.035 * young),
-      pull(face, of(61, 291), 0.05, 0, -0.02 * young),
-      pull(face, of(129, 358), 0.05, -side * 0.024 * young, 0),
-      pull(face, of(70, 300), 0.08, 0, -0.04 * young),
-      pull(face, of(67, 297), 0.2, 0, (isMan ? 0.14 : 0) * young),
-      swell(face, of(159, 386), 0.12, 0.08, 1 + 0.08 * young, 1 + 0.16 * young),
+      pull(face, of(150, 379), 0.12, -side * 0.06 * full, -0.06 * full),
+      pull(face, of(172, 397), 0.1, -side * 0.035 * full, -0.03 * full),
+      pull(face, of(205, 425), 0.12, side * 0.02 * full, -0.035 * full),
+      pull(face, of(61, 291), 0.05, 0, -0.02 * full),
+      pull(face, of(129, 358), 0.05, -side * 0.024 * full, 0),
+      pull(face, of(70, 300), 0.08, 0, -0.04 * full),
+      pull(face, of(67, 297), 0.2, 0, (isMan ? 0.14 : 0) * full),
+      swell(face, of(159, 386), 0.12, 0.08, 1 + 0.08 * full, 1 + 0.16 * full),
     ]
   })
   return reshaped(
