@@ -56,6 +56,18 @@ it('brings no colours into a grey photo, red lips neither', () => {
   }
 })
 
+it('leaves no patch of sun on a cheek, and no veil over the eyes', () => {
+  const cheek = face.at(50)
+  const isSunny = (at: number) =>
+    Math.hypot((at % side) - cheek.x, Math.floor(at / side) - cheek.y) < face.size * 0.12 ? 1.5 : 1
+  const plain = (eyes: number, light: (at: number) => number) =>
+    painted((at) => [0.6, 0.45, 0.38].map((value) => (eye[at] ? eyes : value * light(at))) as unknown as Colour)
+  const [own, there] = [plain(0.25, isSunny), plain(0.05, () => 1)]
+  const lit = inLightOf({ picture: own, skin }, { picture: there, skin }, face)
+  expect(colourOf(lit, 50)[1]! / colourOf(lit, 280)[1]!).toBeLessThan(1.3)
+  expect(colourOf(lit, 159)[1]!).toBeLessThan(0.22)
+})
+
 it('ends without a seam on skin of another brightness', () => {
   const [own, below] = [painted(() => [0.6, 0.45, 0.4]), painted(() => [0.72, 0.54, 0.48])]
   const region = filled(

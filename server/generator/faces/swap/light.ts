@@ -1,6 +1,6 @@
-import { oval } from '@server/generator/faces/landmarks'
+import { leftEye, lips, mouth, oval, rightEye } from '@server/generator/faces/landmarks'
 import type { FaceStudy } from '@server/generator/faces/study'
-import { areaOf } from '@server/generator/faces/swap/areas'
+import { areaOf, belowOf } from '@server/generator/faces/swap/areas'
 import { brightness } from '@server/generator/pixels/colour'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { spanned } from '@server/generator/pixels/spanned'
@@ -8,6 +8,7 @@ import {
   blurred,
   combine,
   luminanceOf,
+  merged,
   reducedValues,
   statisticsOf,
   stretchedValues,
@@ -51,6 +52,13 @@ export interface Lit {
 
 /** So much the fine lines of a face may stand out beyond those of the head that wears it. */
 const mostFine = 1.3
+/** So much their own lines are drawn out where the head is sharper, and their shades where its photo has more depth. */
+const mostCrisp = 1.2
+const mostDeep = 1.3
+/** How far cheekbones and folds stand out in soft light, and how deep the lines of a forehead are, as logarithms. */
+const mostBright = 0.15
+const mostShady = 0.4
+const deepestLine = 0.1
 /** How far the light on one part of a face may change beside that on all of it. */
 const mostBeside = 0.35
 /** How far the colour of a place on the skin differs from the skin around it. */
@@ -70,18 +78,32 @@ export function inLightOf(own: Lit, there: Lit, face: FaceStudy): Picture {
     const beside = value - before - mean
     return mean + mostBeside * Math.tanh(beside / mostBeside)
   })
-  // Pores and lashes are no sharper than those of the head.
+  // Pores and lashes are about as sharp as those of the head.
   const [fine, like] = [fineIn(from[0], own.skin, face, width, height), fineIn(to[0], there.skin, face, width, height)]
-  const less = 1 - clamp((like.spread * mostFine) / fine.spread, 0.4, 1)
+  const sharper = like.spread / fine.spread
+  const crisp = clamp(sharper < 1 ? Math.min(1, sharper * mostFine) : Math.max(1, sharper / mostFine), 0.4, mostCrisp)
+  // A photo whose black is grey would lie on the head like a veil.
+  const part = areaOf(face, width, height)
+  const eyes = merged(part(leftEye, 1.3), part(rightEye, 1.3))
+  const deeper = clamp(depthIn(to[0], largeThere[0]!, eyes) / depthIn(from[0], largeHere[0]!, eyes), 1, mostDeep) - 1
   // Nothing gleams more than the head's own skin.
   const gleam = gleamOn(to[0], there.skin)
+  const strays = straysOn(from[0], largeHere[0]!, own.skin, face, width, height)
   const light = from[0].map((value, at) => {
-    const lit = value + gain[at]! - less * fine.values[at]!
+    const shade = Math.min(0, value - largeHere[0]![at]!)
+    const lit = value + gain[at]! - strays[at]! + shade * deeper + (crisp - 1) * fine.values[at]!
     return lit - Math.log1p(Math.exp((lit - gleam) * 8)) / 8
   })
-  // Hairs, lashes and most irises are brown, whatever sky they mirror.
-  const dark = combine(from[0], largeHere[0]!, (value, all) => smoothStep(all - value, 0.8, 1.6))
+  // Hairs, lashes and most irises are brown, whatever sky or sunset they mirror.
+  const lipped = part(lips, 1.1)
+  const dark = combine(from[0], largeHere[0]!, (value, all) => smoothStep(all - value, 0.25, 0.9)).map(
+    (value, at) => value * (1 - 0.5 * eyes[at]!) * (1 - lipped[at]!),
+  )
+  // No lips are violet by themselves, either.
+  const inner = part(mouth, 1.05)
+  const cold = dark.map((value, at) => Math.max(value, lipped[at]! * (1 - inner[at]!) * 0.6))
   const [reds, blues] = ([1, 2] as const).map((channel) => {
+    const bound = channel === 2 ? cold : dark
     const [mean, wanted] = [statisticsOf(from[channel], own.skin).mean, statisticsOf(to[channel], there.skin).mean]
     // What has no colour in white light takes on a little of the lamp there; what has more than the skin, as lips, keeps it.
     const scale = 0.8 * clamp(Math.abs(mean) > 0.02 ? wanted / mean : 1, 0, 1.15)
@@ -91,10 +113,37 @@ export function inLightOf(own: Lit, there: Lit, face: FaceStudy): Picture {
       const beside = value - largeHere[channel]![at]!
       const tint = beside * (beside * mean > 0 ? Math.max(vivid, scale) : scale)
       const there = largeThere[channel]![at]!
-      return mix(there + mix(tint, mostTint * Math.tanh(tint / mostTint), own.skin[at]!), there * 0.7, dark[at]! * 0.6)
+      // Only lips are much redder than skin.
+      const plain = Math.max(own.skin[at]!, beside * mean > 0 ? 1 - lipped[at]! : 0)
+      const seen = there + mix(tint, mostTint * Math.tanh(tint / mostTint), plain)
+      // Skin that is grey or blue is painted.
+      const colour = (seen - there * 0.6) * there < 0 ? mix(seen, there * 0.6, own.skin[at]!) : seen
+      const brown = there * mix(0.6, 0.9, own.skin[at]!)
+      return mix(colour, brown, bound[at]! * ((colour - brown) * there < 0 ? 1 : 0.7))
     })
   }) as [Values, Values]
   return putTogether(width, height, [light, reds, blues])
+}
+
+/** What a face brings along that is none of it: patches of a hard light, and single curls on its forehead. */
+function straysOn(light: Values, large: Values, skin: Values, face: FaceStudy, width: number, height: number): Values {
+  const left = combine(light, large, (value, all) => value - all)
+  const forms = aroundOn(left, skin, face, width, height, [0.08, 0.04])
+  const even = blurred(light, width, height, face.size * 0.025)
+  const below = belowOf(face, 9, width)
+  return forms.map((form, at) => {
+    const most = form > 0 ? mostBright : mostShady
+    const curl = Math.min(0, light[at]! - even[at]! + deepestLine)
+    return form - most * Math.tanh(form / most) + (curl && curl * skin[at]! * smoothStep(below(at), 0.04, 0))
+  })
+}
+
+/** How far the darkest of a part lies below the light on the skin. */
+function depthIn(light: Values, large: Values, part: Values): number {
+  const shades = combine(large, light, (all, value) => all - value)
+    .filter((_, at) => part[at]! > 0.5)
+    .sort()
+  return Math.max(0.2, shades[Math.floor(shades.length * 0.95)] ?? 0)
 }
 
 function gleamOn(light: Values, skin: Values): number {

@@ -18,13 +18,14 @@ const headOf = (bright: number, isHidden: (x: number) => boolean, mark = 0): Hea
   glasses: new Float32Array(side * side).fill(mark),
 })
 
+const valueAt = (values: Float32Array, index: number) => {
+  const { x, y } = face.at(index)
+  return values[Math.round(y) * side + Math.round(x)]
+}
+
 it('takes an eye that locks hide from the other side, but no mouth in two halves', () => {
   const hidden = headOf(0.3, (x) => x < side / 2 - 30)
   const { picture, covered, glasses } = wholeOf(hidden, () => headOf(0.7, (x) => x > side / 2 + 30, 1))
-  const valueAt = (values: Float32Array, index: number) => {
-    const { x, y } = face.at(index)
-    return values[Math.round(y) * side + Math.round(x)]
-  }
   // The outer ends of the eyes, and the mouth with both of its corners.
   for (const [index, mark] of [[33, 1], ...[263, 13, 61, 291].map((one) => [one, 0])]) {
     expect(valueAt(glasses, index!)).toBeCloseTo(mark!, 1)
@@ -33,4 +34,13 @@ it('takes an eye that locks hide from the other side, but no mouth in two halves
   }
   const { x, y } = face.at(33)
   expect(covered[Math.round(y) * side + Math.round(x)]).toBeLessThan(0.05)
+})
+
+it.each([
+  ['the near half twice', () => false, [0, 1]],
+  ['the far eye twice where locks hide the near one', (x: number) => x < side / 2 - 30, [1, 0]],
+] as const)('shows a turned face from the front: %s', (_name, isHidden, [near, far]) => {
+  const { glasses } = wholeOf(headOf(0.5, isHidden), () => headOf(0.5, () => false, 1), 1)
+  expect(valueAt(glasses, 33)).toBeCloseTo(near, 1)
+  expect(valueAt(glasses, 263)).toBeCloseTo(far, 1)
 })

@@ -9,8 +9,12 @@ import { blurred, combine, merged, product } from '@server/generator/pixels/valu
 import type { Point } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
-/** Where hair hides eye and brow of one side, that whole side is taken from the other one: two unlike halves would meet. */
-export function wholeOf(laid: Head, mirror: () => Head): Head {
+/**
+ * A face of which one side is the other one in a mirror, where that is better seen. The far half of a turned face, on the
+ * `farSide`, is narrow and its nose hides it. Where hair hides eye and brow of one side, that whole side is taken from the
+ * other one: two unlike halves would meet.
+ */
+export function wholeOf(laid: Head, mirror: () => Head, farSide = 0): Head {
   const { face, covered } = laid
   const { width, height } = laid.picture
   const area = areaOf(face, width, height)
@@ -21,6 +25,9 @@ export function wholeOf(laid: Head, mirror: () => Head): Head {
     const own = product(features, side)
     return sumOf(product(own, covered)) / (sumOf(own) + 1)
   }) as [number, number]
+  const [near, far] = farSide < 0 ? [right, left] : [left, right]
+  if (farSide && near < far + 0.12)
+    return laidTogether(laid, mirror(), besideMiddle(face, width, height, farSide, 0.005))
   if (Math.max(left, right) < 0.12 || Math.min(left, right) > Math.max(left, right) * 0.6) return laid
   // A nose, a mouth or a chin in two halves would be seen.
   const below = belowOf(face, 1, width)
@@ -30,12 +37,6 @@ export function wholeOf(laid: Head, mirror: () => Head): Head {
     mirror(),
     side.map((value, at) => value * smoothStep(below(at), 0.1, -0.1)),
   )
-}
-
-/** The far half of a turned face is narrow and its nose hides it: on a head that shows more of it the near half does better. */
-export function withNearHalf(laid: Head, mirror: () => Head, farSide: number): Head {
-  const { width, height } = laid.picture
-  return laidTogether(laid, mirror(), besideMiddle(laid.face, width, height, farSide, 0.005))
 }
 
 function laidTogether(laid: Head, other: Head, taken: Values): Head {

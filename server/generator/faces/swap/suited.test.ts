@@ -5,18 +5,28 @@ import { checkTaken, checkWearer } from '@server/generator/faces/swap/suited'
 import { expect, it } from 'vitest'
 
 const landmarks = Float32Array.from(canon.points.flatMap(([x, y, z]) => [200 + x * 12, 200 - y * 12, -z * 12]))
-const personWith = (lips: number, beard: object | null) =>
+/** Lines of two pixels, as sharp as lashes, or so pale that they are a blur. */
+const linesOf = (depth: number) => Float32Array.from({ length: 400 * 400 }, (_, at) => (at % 4 < 2 ? 0.7 : 0.7 - depth))
+const personWith = (lips: number, beard: object | null, depth = 0.3) =>
   ({
     face: faceStudy(landmarks, { left: 0.9, right: 0.9, lips }),
+    photoSize: 200,
     appearance: async () => ({ eyeWear: null, beard }),
     impression: async () => ({ age: 30, male: 0 }),
-    study: { light: new Float32Array(400 * 400).fill(0.7), picture: { width: 400, height: 400 } },
+    study: { light: linesOf(depth), picture: { width: 400, height: 400 } },
   }) as unknown as KnownPerson
 
 it('takes no face with a blurred mouth, unless it is a beard that hides it', async () => {
   await expect(checkTaken(personWith(0.55, null))).rejects.toMatchObject({ errorCode: 'face_hidden' })
   await expect(checkTaken(personWith(0.55, {}))).resolves.toBeUndefined()
   await expect(checkTaken(personWith(0.7, null))).resolves.toBeUndefined()
+})
+
+it('takes no face whose eyes are a blur, and tells when that is for its size', async () => {
+  const blurred = personWith(0.9, null, 0.03)
+  await expect(checkTaken(blurred)).rejects.toMatchObject({ errorCode: 'face_hidden' })
+  const small = { ...blurred, photoSize: 90 } as KnownPerson
+  await expect(checkTaken(small)).rejects.toMatchObject({ errorCode: 'face_small' })
 })
 
 const headWith = (yaw: number, pitch: number) =>
@@ -35,11 +45,13 @@ it.each([
   ['both look into the camera', [4, -8], [-3, 2], undefined],
   ['they look to different sides', [18, 0], [-20, 0], undefined],
   ['the face is a little turned', [18, -5], [2, -6], undefined],
+  ['the face is turned and seen from above', [22, -10], [-2, 3], undefined],
   ['the head is turned farther than the face', [2, 0], [19, -5], undefined],
   ['the head looks aside', [2, 0], [25, 0], 'head_turned'],
   ['the head looks aside and down', [2, 0], [17, -20], 'head_turned'],
   ['the head looks at the ceiling', [5, -10], [-1, 28], 'head_turned'],
   ['the face leans forward and aside', [13, -28], [1, -5], 'face_hidden'],
+  ['the face is seen from below and the head from above', [4, 5], [4, -14], 'face_hidden'],
   ['the face is seen from the side', [27, 0], [2, 0], 'face_hidden'],
   ['both are nearly profiles', [32, 0], [-32, 0], undefined],
 ] as const)('knows whom a face fits: %s', async (_name, from, to, errorCode) => {

@@ -1,8 +1,10 @@
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
+import { leftEye, rightEye } from '@server/generator/faces/landmarks'
 import type { FaceStudy } from '@server/generator/faces/study'
+import { areaOf } from '@server/generator/faces/swap/areas'
 import { isFull } from '@server/generator/faces/swap/head'
 import { awayIn, mouthOf } from '@server/generator/faces/swap/smile'
-import { blurred } from '@server/generator/pixels/values'
+import { blurred, combine, merged, statisticsOf } from '@server/generator/pixels/values'
 import { readSoft } from '@server/generator/pixels/warp'
 import { GenerationError } from '@server/jobs/generator'
 
@@ -27,8 +29,23 @@ export async function checkTaken(person: KnownPerson): Promise<void> {
   // A blurred mouth is no mouth on a sharp head; that of a bearded man comes with its beard.
   const isBlurred = lips < 0.6 && !beard
   if (isHidden || isBlurred || hasClosedEyes(person.face) || eyeWear?.isDark) throw hiddenFace()
+  if (hasBlurredEyes(person)) throw person.photoSize < smallInPhoto ? smallFace() : hiddenFace()
   // On another head it would pass for a moustache.
   if (hasBlackLip(person)) throw hardShadow()
+}
+
+/** So much lashes and irises stand out at least in a photo that somebody can be known by. */
+const leastSharp = 0.09
+/** Below that, in pixels of its photo, a face is blurred because it is small. */
+const smallInPhoto = 120
+
+/** Neither in a blur nor behind glasses that mirror a screen are there eyes for another head. */
+function hasBlurredEyes({ face, study: { picture, light } }: KnownPerson): boolean {
+  const { width, height } = picture
+  const eyes = merged(...[leftEye, rightEye].map((eye) => areaOf(face, width, height)(eye, 1.3)))
+  const depth = light.map((value) => Math.log(value + 0.02))
+  const fine = combine(depth, blurred(depth, width, height, face.size * 0.006), (value, soft) => value - soft)
+  return statisticsOf(fine, eyes).spread < leastSharp
 }
 
 /** Whoever laughs with all their face looks through narrow eyes. */
@@ -41,7 +58,11 @@ function hasClosedEyes(face: FaceStudy): boolean {
 /** What is measured on a head that looks straight into the camera. */
 const usualPitch = -6
 /** So many degrees a face can be turned, aside and up or down together: beyond that its features bend. */
-const mostTurned = 21
+const mostTurned = 22
+/** Where the near half of a face stands for its far one, too, a turn shows less. */
+const fromNearHalf = 0.7
+/** Seen from below or above, a smile and the lids have another bow: that shows sooner than a turn aside. */
+const upAndDown = 1.25
 /** Glasses are stiff: with them a head can't be turned by more. */
 const mostWithGlasses = 13
 
@@ -50,7 +71,9 @@ export async function checkWearer(taken: KnownPerson, person: KnownPerson): Prom
   const [from, to] = [taken.headTurn(), person.headTurn()]
   // Seen in a mirror, a head looks to the other side.
   const aside = Math.abs(to.yaw) - Math.abs(from.yaw)
-  const isFar = Math.hypot(aside, to.pitch - from.pitch) > mostTurned
+  const isFar =
+    aside < -mostTurned ||
+    Math.hypot(Math.max(aside, -aside * fromNearHalf), (to.pitch - from.pitch) * upAndDown) > mostTurned
   // Whoever looks farther away from the camera is asked for another photo.
   const isFarther = Math.hypot(to.yaw, to.pitch - usualPitch) > Math.hypot(from.yaw, from.pitch - usualPitch)
   if (Math.abs(person.turn) > 0.55 || (isFar && isFarther))
@@ -75,8 +98,7 @@ export async function checkWearer(taken: KnownPerson, person: KnownPerson): Prom
   if (dim < 0.5 && bright > dim * 1.4) throw hiddenFace()
   // Much enlarged, so few pixels are a blur among sharp hair: the larger the head, the sooner.
   const least = Math.max(Math.min(85, person.photoSize * 0.5), Math.min(100, person.photoSize * 0.22))
-  if (taken.photoSize < least)
-    throw new GenerationError(415, 'face_small', 'The face photo shows its face much smaller than the chosen one.')
+  if (taken.photoSize < least) throw smallFace()
 }
 
 /**
@@ -98,6 +120,9 @@ async function brightSkinOf(person: KnownPerson): Promise<number> {
   const found = person.study.light.filter((_, at) => skin[at]! > 0.8).sort()
   return found[Math.floor(found.length * 0.95)] ?? 1
 }
+
+const smallFace = () =>
+  new GenerationError(415, 'face_small', 'The face photo shows its face too small for the chosen head.')
 
 const hardShadow = () => new GenerationError(415, 'hard_shadow', 'A hard shadow lies on the upper lip.')
 

@@ -1,13 +1,13 @@
 import { leftBrow, leftEye, lips, oval, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
 import { turnOf } from '@server/generator/faces/study'
-import { areaOf, belowOf, browsOf, skinOf } from '@server/generator/faces/swap/areas'
+import { areaOf, belowOf, browsOf, skinOf, widened } from '@server/generator/faces/swap/areas'
 import { calmed, withoutNoseShadow } from '@server/generator/faces/swap/calm'
 import { fittedOnto, stiffAroundEyes } from '@server/generator/faces/swap/fit'
 import { beardOn, closely, type Head, inMirror, isFull } from '@server/generator/faces/swap/head'
 import { withJawOf } from '@server/generator/faces/swap/jaw'
 import { laidOnto } from '@server/generator/faces/swap/laid'
 import { closedOnto, inLightOf } from '@server/generator/faces/swap/light'
-import { wholeOf, withNearHalf } from '@server/generator/faces/swap/sides'
+import { wholeOf } from '@server/generator/faces/swap/sides'
 import { blended, stamp } from '@server/generator/pixels/blend'
 import { copyOf, type Picture, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
@@ -38,15 +38,24 @@ function faceOn(given: Head, wearer: Head): Picture {
   const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
   const area = areaOf(face, width, height)
 
-  // Nobody knows a brow below a fringe, and two of a kind belong together.
+  // Nobody knows a brow below a fringe, whose ends cross it, and two of a kind belong together.
   const brows = [leftBrow, rightBrow].map((brow) => area(brow, 0.9))
-  const keepsBrows = brows.some((brow) => sumOf(product(brow, whole.covered)) > sumOf(brow) * 0.4)
+  const keepsBrows =
+    brows.some((brow) => sumOf(product(brow, whole.covered)) > sumOf(brow) * 0.4) ||
+    sumOf(coveredAbove(whole, 0.03)) > aboveBrows.length / 2
   const stays = keptFeatures(whole, target, keepsBrows, keepsMouth)
   const seen = even(whole.covered, 0.025).map((value) => smoothStep(value, 0.35, 0.01))
   const region = newPart(whole, keepsBrows).map((value, at) => value * seen[at]! * (1 - stays[at]!))
 
   const skinOn = ({ face, covered, beard, glasses }: Head): Values => {
-    const hides = merged(covered, even(beard, 0.015), glasses, areaOf(face, width, height)(lips, 1.3, 0.02))
+    // Right beside a frame or a beard lies its shade.
+    const shades = combine(beard, glasses, (hairs, frame) => Math.max(smoothStep(hairs, 0.3, 0.6), frame))
+    const hides = merged(
+      covered,
+      even(beard, 0.015),
+      widened(shades, face, width, height, 0.02),
+      areaOf(face, width, height)(lips, 1.3, 0.02),
+    )
     return combine(skinOf(face, width, height), hides, (value, hidden) => value * (1 - hidden))
   }
   const skin = skinOn(whole)
@@ -54,8 +63,9 @@ function faceOn(given: Head, wearer: Head): Picture {
   const calm = blended(calmed(target), keepsMouth ? withoutNoseShadow(target) : target.picture, stays)
   const free = even(target.covered, 0.015).map((value) => smoothStep(value, 0.3, 0.02))
   const closed = closedOnto({ picture: lit, skin }, calm, region, free, face)
-  // Frames lie over hair, too, but their arms end where those of this head would.
-  const frame = product(whole.glasses, area(oval, 1, 0.01))
+  // Locks fall over a frame, but at the temples it lies over the hair; its arms end where those of this head would.
+  const locks = product(target.covered, area(oval, 0.85, 0.02))
+  const frame = combine(product(whole.glasses, area(oval, 1, 0.01)), locks, (value, lock) => value * (1 - lock))
   return blended(
     calm,
     closed,
@@ -66,27 +76,25 @@ function faceOn(given: Head, wearer: Head): Picture {
   )
 }
 
-/** The face with all that hair hides on one side of it taken from the other one, which a mirror shows. */
+/** The face with all that hair or its turn hides on one side of it taken from the other one, which a mirror shows. */
 function bothSides(source: Head, target: Head, places: Point[]): Head {
-  const mirror = () => laidOnto(inMirror(source), target, places)
-  const laid = laidOnto(source, target, places)
   const [own, there] = [turnOf(source.face), turnOf(target.face)]
-  return Math.abs(own) - Math.abs(there) > mostTurned
-    ? withNearHalf(laid, mirror, Math.sign(own))
-    : wholeOf(laid, mirror)
+  const isTurned = Math.abs(own) - Math.abs(there) > mostTurned
+  const mirror = () => laidOnto(inMirror(source), target, places)
+  return wholeOf(laidOnto(source, target, places), mirror, isTurned ? Math.sign(own) : 0)
 }
 
 const leastBeard = 0.06
 /** The far half of a face that is turned by so much more than the head is better seen in the near one. */
-const mostTurned = 0.3
+const mostTurned = 0.12
 
 /** Features of its own that a head keeps: its brows, and its beard with the mouth. */
 function keptFeatures({ face, beard }: Head, target: Head, keepsBrows: boolean, keepsMouth: boolean): Values {
   const { width, height } = target.picture
   const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
   const brows = keepsBrows ? browsOf(target.face, width, height) : []
-  const sharp = brows.map((brow) => brow.map((value) => smoothStep(value, 0.3, 0.7)))
-  const kept = even(merged(new Float32Array(width * height), ...sharp), 0.01)
+  const whole = brows.map((brow) => widened(brow, face, width, height, 0.012))
+  const kept = even(merged(new Float32Array(width * height), ...whole), 0.01)
   if (!keepsMouth) return kept
   // A mouth and its beard in pieces among new cheeks would be dirt: all below the nose stays.
   const below = belowOf(target.face, 2, width)
@@ -100,10 +108,7 @@ function newPart(head: Head, isBelowBrows: boolean): Values {
   const { width, height } = picture
   const jaw = oval.slice(oval.indexOf(356), oval.indexOf(127) + 1)
   // Above a brow that peeps out below a fringe there is hardly any skin.
-  const isFringed = aboveBrows.some((index) => {
-    const { x, y } = face.from(index, 0, -0.08)
-    return readSoft(head.covered, width, height, x, y) > 0.5
-  })
+  const isFringed = coveredAbove(head, 0.08).some((value) => value > 0.5)
   const top = isBelowBrows ? 0.06 : isFringed ? -0.035 : -0.075
   const outline = grown(pointsAt(face.landmarks, [...jaw, ...aboveBrows]), 0.96).map((point, index) =>
     index < jaw.length ? point : face.from(aboveBrows[index - jaw.length]!, 0, top),
@@ -116,6 +121,13 @@ function newPart(head: Head, isBelowBrows: boolean): Values {
     ...(beardOn(head.beard, face) > leastBeard ? [beardArea(head)] : []),
   )
 }
+
+/** How far each place on the upper edge of the brows is hidden so far `above` it. */
+const coveredAbove = ({ picture, face, covered }: Head, above: number): number[] =>
+  aboveBrows.map((index) => {
+    const { x, y } = face.from(index, 0, -above)
+    return readSoft(covered, picture.width, picture.height, x, y)
+  })
 const aboveBrows = [70, 63, 105, 66, 107, 9, 336, 296, 334, 293, 300]
 
 /** A beard comes as a whole, skin between its hairs included, up to the ears. */
