@@ -30,9 +30,9 @@ export async function placeFor(
   }
   // What is out of focus needs few pixels.
   const [wide, high] = [Math.round(width / 2), Math.round(height / 2)]
-  const view = await stageOf({ ...scene, subjects: [] }).frame(wide, high, 0)
+  const view = await stageOf(scene).frame(wide, high, 0)
   const soft = mapPlanes(finished(view, seed, { grainy: 0, colourful: 0.9 }), (plane) =>
-    blurred(plane, wide, high, wide * 0.01),
+    blurred(plane, wide, high, wide * 0.005),
   )
   return {
     ground: await resized(soft, width, height),

@@ -1,3 +1,4 @@
+import { turnOf } from '@server/generator/faces/study'
 import { type Inks, inkSets, printed } from '@server/generator/looks/inks'
 import { type Look, looked } from '@server/generator/looks/looks'
 import { unitOf } from '@server/generator/looks/subject'
@@ -18,6 +19,8 @@ import { clamp, smoothStep } from '@/platform/numbers'
 
 const alone: Stand = { face: 0.37, x: 0.5, y: 0.46 }
 const underHat: Stand = { face: 0.335, x: 0.5, y: 0.55 }
+/** Whoever is somewhere leaves room for that place, most of it where they look. */
+const travelling = ({ face }: Sitter): Stand => ({ face: 0.26, x: turnOf(face) > 0.1 ? 0.4 : 0.6, y: 0.5 })
 
 /** In prints and drawings only things to wear need light; dark ones would become one black spot. */
 const paperLight: SceneLight = {
@@ -44,8 +47,10 @@ export async function portraitOf(
     const { cut, wears } = sitter
     return { ...sitter, cut: hatted && !wears.hat ? { ...cut, top: false } : cut }
   })
-  const stands = shown.length > 1 ? pairFor(shown, width, height, roomAbove) : [roomAbove ? underHat : alone]
-  const people = gathered(shown, stands, width, height, roomAbove)
+  const isAway = scene !== undefined && scene !== 'studio'
+  const ownStand = isAway ? travelling(shown[0]!) : roomAbove ? underHat : alone
+  const stands = shown.length > 1 ? pairFor(shown, width, height, roomAbove) : [ownStand]
+  const people = gathered(shown, stands, width, height, roomAbove || (isAway && shown.length === 1))
   /** Everybody as `drawn` shows them, with what the style puts on them. */
   const group = async (lamps: SceneLight, drawn: (person: Sitter) => Picture): Promise<Picture> => {
     const pictures: Picture[] = []
@@ -72,7 +77,9 @@ export async function portraitOf(
       flat.alpha!.map((value) => smoothStep(value, 0.5, 0.8)),
     )
   }
-  const place = await placeFor(style, width, height, seed)
+  const sightAt = ownStand.x > 0.5 ? 'left' : 'right'
+  const around = isAway && shown.length === 1 ? { ...style, scene: { ...scene, sightAt } as const } : style
+  const place = await placeFor(around, width, height, seed)
   const whole = withSpill(place.ground, await group(place.light, (person) => litBy(person, place.light)))
   const stock = stocks[look]
   return stock

@@ -4,7 +4,8 @@ import type { LightName } from '@server/generator/people/lighting'
 import type { Colour } from '@server/generator/pixels/picture'
 import type { Worn } from '@server/generator/portraits/worn'
 import { planScene, type ScenePlan } from '@server/generator/scenes/scene'
-import { lights, looks, places } from '@server/generator/words/vocabulary'
+import type { Subject } from '@server/generator/solids/subjects'
+import { lights, looks, places, subjects } from '@server/generator/words/vocabulary'
 import { readWish, type Wish } from '@server/generator/words/wish'
 
 /** What the words of a prompt mean for a portrait. */
@@ -69,12 +70,16 @@ const homes: Record<Role, string> = {
   cowboy: 'desert at sunset',
 }
 
+/** What one travels to see, or has one's picture taken with. */
+const sights: readonly Subject[] = ['castle', 'lighthouse', 'house', 'balloon', 'horse', 'unicorn', 'snowman', 'boat']
+
 /** Each `variant` has another scene for the same words. */
 export function portraitStyle(wish: Wish, variant = 0): PortraitStyle {
   const worn = wish.find(wornThings)
   const role = worn ? undefined : wish.find(roles)
   const look = wish.find(looks)
-  const isPlaced = wish.find(places) !== undefined
+  const seen = wish.all(subjects).filter((subject) => sights.includes(subject))
+  const isPlaced = wish.find(places) !== undefined || seen.length > 0
   const home = role && !isPlaced && !wish.colours.length ? homes[role] : undefined
   const around = home ? readWish(home) : wish
   const plan = planScene(around, variant)
@@ -85,7 +90,7 @@ export function portraitStyle(wish: Wish, variant = 0): PortraitStyle {
     worn,
     role,
     light: lamps ? wish.find(lights) : undefined,
-    scene: isPlaced || home ? (plan.place === 'studio' ? 'studio' : plan) : undefined,
+    scene: isPlaced || home ? (plan.place === 'studio' ? 'studio' : { ...plan, subjects: seen }) : undefined,
     colours: around.colours,
   }
 }

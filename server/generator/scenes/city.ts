@@ -41,6 +41,8 @@ interface CityWishes {
   acrossWater?: boolean
   /** Low houses of pale stone along a wide street, and the iron tower above them. */
   paris?: boolean
+  /** Where the tower stands; else it keeps out of the sun. */
+  sightAt?: 'left' | 'right'
 }
 
 export function cityStage(daylight: Daylight, seed: number, wishes: CityWishes = {}): Stage {
@@ -62,7 +64,8 @@ export function cityStage(daylight: Daylight, seed: number, wishes: CityWishes =
         : { x: Math.sin(seconds * 0.3) * 1.5, y: seconds * 5, z: 7.5 + seconds * 0.3 }
       const picture = emptyPicture(width, height)
       paintSky(picture, view, daylight, seed, seconds)
-      if (wishes.paris) await standTower(picture, view, eye, daylight)
+      if (wishes.paris)
+        await standTower(picture, view, eye, daylight, wishes.sightAt ?? (daylight.sunSide < 0 ? 'right' : 'left'))
       const distance = drawCity(picture, view, eye, buildings, daylight, seed, wishes)
       for (const sign of signs) drawSign(picture, view, eye, sign, distance)
       for (const lamp of lamps) drawLamp(picture, view, eye, lamp, distance, seconds)
@@ -160,7 +163,8 @@ async function standTower(
   picture: Picture,
   { width, height, focal, horizon }: View,
   eye: { x: number; y: number; z: number },
-  { ambient, haze, sunSide, time }: Daylight,
+  { ambient, haze, time }: Daylight,
+  side: 'left' | 'right',
 ): Promise<void> {
   const metre = focal / (tower.away - eye.y)
   const isLit = time === 'night' || time === 'dusk'
@@ -168,7 +172,7 @@ async function standTower(
     ? hex('#d9a24e')
     : mixed(tower.colour.map((value, index) => value * ambient[index]!) as unknown as Colour, haze, 0.15)
   const shape = eiffel(
-    width / 2 + ((sunSide < 0 ? tower.aside : -tower.aside) * Math.min(1, width / height) - eye.x) * metre,
+    width / 2 + ((side === 'right' ? tower.aside : -tower.aside) * Math.min(1, width / height) - eye.x) * metre,
     horizon + eye.z * metre,
     (tower.height / 1.04) * metre,
     css(iron),

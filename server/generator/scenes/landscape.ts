@@ -13,6 +13,8 @@ interface LandWishes {
   ground?: Colour
   /** Stands in sight of the viewer: a house, a lighthouse, an animal. */
   subjects?: { shape: Picture; size: number; home: 'ground' | 'water' | 'air' }[]
+  /** They leave the rest of the picture to somebody who stands in front. */
+  sightAt?: 'left' | 'right'
 }
 
 interface Growth {
@@ -126,7 +128,7 @@ function buildLandscape(
     : eyeHeights[kind]
   const eye = standpoint(land, above, kind === 'beach' ? dryFeet : 0, random)
   const placed = subjects.map((subject, index) =>
-    placeSubject(land, eye, above, subject, index, subjects.length, random),
+    placeSubject(land, eye, above, subject, index, subjects.length, random, wishes.sightAt),
   )
   const plants = plantAround(land, kind, eye, daylight, random, wishes)
   const sprites = [...plants.filter((plant) => !placed.some((one) => covers(land, eye, plant, one))), ...placed]
@@ -251,10 +253,16 @@ function placeSubject(
   index: number,
   count: number,
   random: Random,
+  sightAt?: 'left' | 'right',
 ): Sprite {
   // Near enough to fill a third of the picture, far enough that its feet are in it.
-  const wished = Math.max(subject.size * 1.85, above * 2.2)
-  const aside = count === 1 ? (random() < 0.5 ? -0.14 : 0.14) : (index / (count - 1) - 0.5) * 0.56
+  const wished = Math.max(subject.size * 1.85, above * 2.2) * (sightAt ? 1.5 : 1)
+  const side = random() < 0.5 ? -1 : 1
+  const aside = sightAt
+    ? (sightAt === 'left' ? -1 : 1) * 0.25
+    : count === 1
+      ? side * 0.14
+      : (index / (count - 1) - 0.5) * 0.56
   let best = {
     x: eye.x + Math.sin(eye.turn + aside) * wished,
     y: eye.y + Math.cos(eye.turn + aside) * wished,

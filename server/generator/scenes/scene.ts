@@ -32,6 +32,8 @@ export interface ScenePlan {
   seed: number
   /** Of all towns this is the one that everybody knows by its tower. */
   paris?: boolean
+  /** People stand in front of the scene: what is worth seeing comes to the left of them, or to the right. */
+  sightAt?: 'left' | 'right'
   /** Drawn with its people and things instead of being modelled. */
   drawn?: DrawnScene
 }
@@ -136,7 +138,7 @@ function homeOf(subject: Subject): Place {
 
 /** `works` keeps what is built; given to another thread together with the plan, it saves building it again. */
 export function stageOf(plan: ScenePlan, works: Works = new Map()): Stage {
-  const { place, daylight, colours, subjects: named, tones, seed } = plan
+  const { place, daylight, colours, subjects: named, tones, seed, sightAt } = plan
   if (plan.drawn) return illustratedStage(plan.drawn, works)
   const land = lands[place]
   if (land) {
@@ -145,6 +147,7 @@ export function stageOf(plan: ScenePlan, works: Works = new Map()): Stage {
       daylight,
       seed,
       {
+        sightAt,
         ground: land === 'canyon' || land === 'desert' ? colours[0] : undefined,
         flowers: land === 'meadow' || land === 'hills' ? colours.find((colour) => !isGreen(colour)) : undefined,
         leaves:
@@ -173,12 +176,13 @@ export function stageOf(plan: ScenePlan, works: Works = new Map()): Stage {
   return named.length ? withSubjects(behind, plan, works) : behind
 }
 
-function openStage({ place, daylight, colours, seed, paris }: ScenePlan, works: Works): Stage {
+function openStage({ place, daylight, colours, seed, paris, sightAt }: ScenePlan, works: Works): Stage {
   switch (place) {
     case 'city':
       return cityStage(daylight, seed, {
         neon: !paris && (daylight.time === 'night' || daylight.time === 'dusk'),
         paris,
+        sightAt,
       })
     case 'skyline':
       return cityStage(daylight, seed, { acrossWater: true })
