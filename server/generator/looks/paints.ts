@@ -102,7 +102,7 @@ export function watercolour(whole: Subject): Picture {
     return plane
   })
 }
-const thinned = curveOf((value) => value ** 0.75)
+const thinned = curveOf((value) => value ** 0.95)
 
 function washes(subject: Subject): Picture {
   const { picture, unit, marks } = subject
