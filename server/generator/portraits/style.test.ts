@@ -20,6 +20,7 @@ describe('the words of a portrait', () => {
     ['on film with cat-glasses, neon light, plain black studio', { look: 'cinema', worn: 'cat', light: 'neon' }],
     ['as a king, plain gold studio', { kind: 'character', role: 'king', worn: undefined }],
     ['character in a forest', { kind: 'character', role: undefined }],
+    ['an anime character', { kind: 'character', look: undefined }],
     ['astronaut', { role: 'astronaut', scene: { place: 'space' } }],
     ['as a businessman', { role: 'suit', scene: { place: 'city' } }],
     ['a pirate in a forest', { role: 'pirate', scene: { place: 'forest' } }],

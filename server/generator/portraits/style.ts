@@ -77,7 +77,10 @@ const sights: readonly Subject[] = ['castle', 'lighthouse', 'house', 'balloon', 
 export function portraitStyle(wish: Wish, variant = 0): PortraitStyle {
   const worn = wish.find(wornThings)
   const role = worn ? undefined : wish.find(roles)
-  const look = wish.find(looks)
+  const isCharacter = wish.has('character') || role !== undefined
+  const named = wish.find(looks)
+  // A character comes out of such a film already.
+  const look = isCharacter && (named === 'anime' || named === 'comic') ? undefined : named
   const seen = wish.all(subjects).filter((subject) => sights.includes(subject))
   const isPlaced = wish.find(places) !== undefined || seen.length > 0
   const home = role && !isPlaced && !wish.colours.length ? homes[role] : undefined
@@ -85,7 +88,7 @@ export function portraitStyle(wish: Wish, variant = 0): PortraitStyle {
   const plan = planScene(around, variant)
   const lamps = wish.has('light', 'lit', 'lighting') || look === 'neon'
   return {
-    kind: wish.has('character') || role ? 'character' : 'portrait',
+    kind: isCharacter ? 'character' : 'portrait',
     look,
     worn,
     role,
