@@ -114,11 +114,16 @@ export async function clothBody(
       spot.gloss = gloss
       spot.tight = 24
       spot.soft = 0.15
+      // Fine hairs on cloth catch light where it turns away.
+      const fuzz = 0.92 + 0.55 * (1 - clamp(spot.nz)) ** 2
+      spot.red *= fuzz
+      spot.green *= fuzz
+      spot.blue *= fuzz
       // Cloth hangs from the shoulders: folds run from there down and towards the middle.
       const [x, y] = [spot.u * 48 - 24, spot.v * 40]
       const lean = x * 0.9 + clamp(x / 5, -1, 1) * y * 0.32
       const bend = (dx: number) => layered(noise, (lean + dx) * 0.2 + 40, y * 0.045 + 9, 2)
-      const fold = (bend(0.5) - bend(-0.5)) * folds * 3.4
+      const fold = (bend(0.5) - bend(-0.5)) * folds * 4.6
       spot.nx -= fold
       spot.ny -= fold * 0.25
       if (knit) {

@@ -96,14 +96,14 @@ export async function dressed(
   switch (outfit) {
     case 'tee':
       return [
-        await body({ folds: 0.8, drawing: `<path d="${round(0.47, 66)}" fill="${main}"/>` }),
+        await body({ folds: 0.8, drawing: `<path d="${round(0.47, 82)}" fill="${main}"/>` }),
         crew(cloth(scaled(colour, 0.9))),
       ]
     case 'stripes':
       return [
         await body({
           folds: 0.7,
-          drawing: `<defs><pattern id="p" y="8" width="40" height="36" patternUnits="userSpaceOnUse"><rect width="40" height="36" fill="${main}"/><rect width="40" height="14" fill="${other}"/></pattern></defs><path d="${round(0.47, 66)}" fill="url(#p)"/>`,
+          drawing: `<defs><pattern id="p" y="8" width="40" height="36" patternUnits="userSpaceOnUse"><rect width="40" height="36" fill="${main}"/><rect width="40" height="14" fill="${other}"/></pattern></defs><path d="${round(0.47, 82)}" fill="url(#p)"/>`,
         }),
         crew(cloth(second)),
       ]
@@ -136,7 +136,7 @@ export async function dressed(
       ]
     case 'sweater':
       return [
-        await body({ folds: 0.6, knit: true, loose: 0.8, drawing: `<path d="${round(0.47, 66)}" fill="${main}"/>` }),
+        await body({ folds: 0.6, knit: true, loose: 0.8, drawing: `<path d="${round(0.47, 82)}" fill="${main}"/>` }),
         crew(cloth(scaled(colour, 0.92), { bumps: ribs })),
       ]
     case 'cardigan':
@@ -183,7 +183,7 @@ export async function dressed(
         await body({
           folds: 0.9,
           loose: 0.9,
-          drawing: `<path d="${round(0.48, 64)}" fill="${main}"/>${seam('M210 74C204 130 208 170 203 206', light, 4)}${seam('M270 74C276 120 272 150 277 190', light, 4)}`,
+          drawing: `<path d="${round(0.48, 80)}" fill="${main}"/>${seam('M210 74C204 130 208 170 203 206', light, 4)}${seam('M270 74C276 120 272 150 277 190', light, 4)}`,
         }),
         crew(cloth(scaled(colour, 0.9)), 0.48),
         hood(build, colour),
@@ -216,7 +216,7 @@ export async function dressed(
       ]
     case 'dungarees':
       return [
-        await body({ folds: 0.7, loose: 0.4, drawing: `<path d="${round(0.47, 66)}" fill="${other}"/>` }),
+        await body({ folds: 0.7, loose: 0.4, drawing: `<path d="${round(0.47, 82)}" fill="${other}"/>` }),
         crew(cloth(scaled(second, 0.9))),
         await body({
           folds: 0.3,

@@ -9,12 +9,12 @@ import { clamp, mix, smoothStep } from '@/platform/numbers'
 const sides = [-1, 1] as const
 
 /** They look at the viewer, whose way the head has gone half already, and a window shines in them. */
-export const eyeBalls = ({ eye }: Sculpture, iris: Light, ahead: Vec): Mesh[] =>
+export const eyeBalls = ({ eye, age: { grown } }: Sculpture, iris: Light, ahead: Vec): Mesh[] =>
   sides.map((side) => {
     const [x, y, z] = eye.centre
     // Large eyes that meet before the face would squint.
     const gaze = unit([ahead[0] * 0.55 + side * 0.02, ahead[1] * 0.5 + 0.02, 1])
-    const size = 0.61
+    const size = mix(0.61, 0.5, grown)
     return ball(
       [x * side, y, z],
       [eye.radius, eye.radius, eye.radius],
@@ -40,8 +40,9 @@ export const eyeBalls = ({ eye }: Sculpture, iris: Light, ahead: Vec): Mesh[] =>
           }
           const lid = mix(0.42, 1, smoothStep(Math.cos(spot.v * Math.PI), 0.66, 0.25))
           colour = scaled(colour, lid)
-          const window = Math.hypot((dx + 0.2) / 0.155, (dy - 0.2) / 0.17)
-          const second = Math.hypot((dx - 0.2) / 0.075, (dy + 0.2) / 0.075)
+          const [right, up] = [dx / size, dy / size]
+          const window = Math.hypot((right + 0.33) / mix(0.25, 0.19, grown), (up - 0.33) / mix(0.28, 0.21, grown))
+          const second = Math.hypot((right - 0.33) / 0.12, (up + 0.33) / 0.12)
           const shine = Math.max(smoothStep(window, 1.12, 0.88), 0.5 * smoothStep(second, 1.2, 0.6))
           ;[spot.red, spot.green, spot.blue] = blend(colour, [1, 1, 1], shine)
           spot.glow = Math.max(glow, shine)
@@ -94,19 +95,37 @@ interface BrowForm {
   rise: number
 }
 
+/** From the nose outwards: a grown face has its own, a child's is a bow over the eye. */
+function browLine({ eye, brow }: Sculpture, form: BrowForm): (along: number) => readonly [x: number, y: number] {
+  if (brow)
+    return (along) => {
+      const way = clamp(along) * (brow.length - 1)
+      const from = Math.min(brow.length - 2, way | 0)
+      const [one, other] = [brow[from]!, brow[from + 1]!]
+      return [mix(one[0], other[0], way - from), mix(one[1], other[1], way - from)]
+    }
+  const high = eye.centre[1] + eye.upper + 0.25 + 0.2 * form.high
+  return (along) => {
+    const bow = (0.8 + 0.2 * form.arch) * Math.sin(Math.PI * clamp(along * 0.72 + 0.12))
+    return [
+      mix(1.3, 5.5, along),
+      high + bow - 0.6 * along ** 3 + 0.18 * (along - 0.35) + 0.16 * form.rise * (along - 0.4),
+    ]
+  }
+}
+
 /** Soft brows of single hairs. */
 export function browsOf(head: Sculpture, colour: Light, form: BrowForm, seed: number): Mesh {
   const random = randomFrom(seed)
-  const { eye } = head
-  const high = eye.centre[1] + eye.upper + 0.75 + 0.2 * form.high
+  const { strong } = head.age
+  const line = browLine(head, form)
+  const thickAt = (along: number) =>
+    head.brow
+      ? mix(0.34, 0.48, strong) * (1 - 0.72 * smoothStep(along, 0.4, 1)) * smoothStep(along, -0.14, 0.14)
+      : 0.34 * (1 - 0.75 * along ** 1.6) * smoothStep(along, -0.12, 0.2)
   const place = (along: number, across: number): [number, number] => {
-    const x = mix(1.3, 5.5, along)
-    const bow =
-      (0.8 + 0.2 * form.arch) * Math.sin(Math.PI * clamp(along * 0.72 + 0.12)) -
-      0.6 * along ** 3 +
-      0.18 * (along - 0.35)
-    const thick = 0.34 * form.thick * (1 - 0.75 * along ** 1.6) * smoothStep(along, -0.12, 0.2)
-    return [x, high - 0.5 + bow + 0.16 * form.rise * (along - 0.4) + across * thick]
+    const [x, y] = line(along)
+    return [x, y + across * form.thick * thickAt(along)]
   }
   const strands: Strand[] = []
   const tones: number[] = []

@@ -45,7 +45,12 @@ export function glassesOn(
   const [x0, y0] = [eye.centre[0] + 0.05, eye.centre[1] + 0.1]
   const size = Math.max(mix(1.13, 0.98, age.grown), (eye.wide + 0.45) / wide, (eye.upper + 0.35) / tall)
   const [across, up] = [Math.min(wide * size, x0 - 0.3), Math.min(tall * size, 2.75)]
-  const ahead = eye.centre[2] + eye.radius + 0.75
+  // They clear the lashes and the bone of the brows.
+  const ahead = Math.max(
+    eye.centre[2] + eye.radius + 0.75,
+    front(x0, y0 + up) + 0.35,
+    front(x0 - across, y0 + up) + 0.2,
+  )
   const radius = clamp(thick * 0.5, 0.1, 0.23)
   // 1 is an oval; less goes further into the corners.
   const power = clamp(1 - Math.log(corners) / Math.log(Math.SQRT2), 0.5, 1)

@@ -201,7 +201,7 @@ function bundles(
   return bands(
     strands,
     (index, share) =>
-      0.18 * smoothStep(share * strands[index]!.line.length * step, -0.9, 0.5) * (1 - 0.85 * smoothStep(share, 0.6, 1)),
+      0.18 * smoothStep(share * strands[index]!.line.length * step, -0.3, 1.2) * (1 - 0.85 * smoothStep(share, 0.6, 1)),
     undefined,
     strandsOf(tone, tints),
     seed,
@@ -449,6 +449,8 @@ function strandFrom(
     heading = unit(minus(next, place))
     place = next
     if (isFringe && place[1] < fringe(place[0]) + chance * 0.35) break
+    // Short hair that sank to the forehead would lie there in single threads.
+    if (!isFringe && tips === null && depth > 2 && place[1] < hairlineAt(place[0], tie !== null)) break
     if (place[1] < end || (tie && Math.hypot(...minus(tie, place)) < 1.5)) break
     line.push(place)
     out.push(away)

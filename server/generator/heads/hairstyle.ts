@@ -150,7 +150,8 @@ export function groomOf(form: HairForm, head: Sculpture): Groom {
     strands: Math.round(mix(11500, 8000, curl)),
   }
   if (isLong) return usual
-  if (style === 'fade' || style === 'shaved') return { ...usual, top: 1.1, sides: 0.6, lift: 0.3, strands: 10000 }
+  if (style === 'fade' || style === 'shaved')
+    return { ...usual, top: 1.1, sides: 0.6, lift: 0.3, comb: [0.2, 0, 1], strands: 10000 }
   if (isDense) return { ...usual, top: 3.5 + 3 * tall, sides: 3 + 1.5 * tall, lift: 1.5 + 1.5 * tall, strands: 10000 }
   // A knot on top takes all hair up; any other lies below the parting, and hides the tops of the ears.
   if (style === 'bun') return { ...usual, tie: [0, 11.5, -8], lift: 0.25, curl: 0 }
@@ -159,15 +160,15 @@ export function groomOf(form: HairForm, head: Sculpture): Groom {
   if (style === 'quiff')
     // What stands up is stiff, however it shines.
     return {
-      ...{ ...usual, top: 4 + 2 * tall, sides: mix(2, 1.2, tall), curl: 0.35 * curl },
-      ...{ comb: [mix(1, 0.3, tall), 0.3 + tall, 0.1], lift: 1.2 + 1.3 * tall },
+      ...{ ...usual, top: 3.4 + 1.9 * tall, sides: mix(1.6, 1.1, tall), curl: 0.35 * curl },
+      ...{ comb: [mix(1, 0.5, tall), 0.3 + 0.6 * tall, 0.1], lift: 0.9 + 1.1 * tall },
     }
   if (style === 'side') {
     // Hair that hardly stands off the crown is cut short, and lies forward instead of to both sides.
     const long = smoothStep(high, 0.44, 0.6)
     return {
       ...usual,
-      ...{ top: mix(2.4, 4, long), sides: mix(1.1, 2, long), lift: mix(0.7, usual.lift, long) },
+      ...{ top: mix(1.6, 4, long), sides: mix(0.8, 2, long), lift: mix(0.4, usual.lift, long) },
       comb: [mix(0.45, 1, long), 0.1, mix(0.8, 0.1, long)],
     }
   }

@@ -4,7 +4,7 @@ import { type IntoPhoto, intoPhoto } from '@server/generator/heads/cells'
 import { browsOf, eyeBalls, insideMouth, lashes } from '@server/generator/heads/eyes'
 import { glassesOn } from '@server/generator/heads/glasses'
 import { groomed, type HairTone, underHair } from '@server/generator/heads/groom'
-import { groomOf, type HairForm, isCropped, isTied } from '@server/generator/heads/hairstyle'
+import { groomOf, type HairForm, isTied, longHair } from '@server/generator/heads/hairstyle'
 import { hatOn } from '@server/generator/heads/hat'
 import { headscarf } from '@server/generator/heads/headscarf'
 import { bunOf } from '@server/generator/heads/knots'
@@ -64,7 +64,9 @@ export function headOf(
   // Ears below long hair would only bulge it.
   const hidesEars = scarf || [-1, 1].every((side) => grown.covers(side * 8.3, 0.5) > 0.5)
   const head = hidesEars ? skull : sculptureOf(form, age)
-  const beardTone = beard && hairTone(mixed(scaled(beard.colour, 1.2), colours.hair, 0.4), colours.grey)
+  // A white beard lies in its own shadow, but hair tells its colour.
+  const asHair = mix(0.4, 0.85, colours.grey)
+  const beardTone = beard && hairTone(mixed(scaled(beard.colour, 1.2), colours.hair, asHair), colours.grey)
   // A trimmed beard leaves much of the skin free, and neither stands off the face nor hangs from it.
   const full = beard ? Math.max(smoothStep(beard.cover, 0.5, 0.8), smoothStep(beard.below, 0.15, 0.3)) : 0
   const strong = beard ? smoothStep(beard.dense, 0.06, 0.45) : 0
@@ -89,13 +91,11 @@ export function headOf(
       : null
   const isBlack = smoothStep(hair.light[0], 0.12, 0.05)
   const isDyed = smoothStep(hair.light[0] / hair.light[1], 6, 10)
-  // Under dyed hair brows keep their own colour. A bone over the eye throws its shadow on them: else only black hair has
-  // black ones.
-  const browColour = blend(
-    blend(dimmed(hair.dark, 0.8), hair.light, 0.25),
-    [0.016, 0.01, 0.008],
-    mix(0.35, 0.8, Math.max(isBlack, isDyed)) * smoothStep(brows.dark, 0.45, 0.75),
-  )
+  // Brows have the hue of hair that is not dyed, and are as dark as they are seen to be.
+  const ofHair = blend(blend(hair.dark, hair.light, 0.25), [0.05, 0.03, 0.02], isDyed)
+  const asSeen = tone[1] * 0.75 * (1 - 0.95 * brows.dark) ** 2.2
+  const browLight = mix(mix(asSeen, Math.min(asSeen, ofHair[1]), isBlack), ofHair[1], grey)
+  const browColour = dimmed(ofHair, clamp(browLight / ofHair[1], 0.15, 2))
   const zone = beardZone(head)
   // A few days of beard are seen best where they are longest, but grow everywhere.
   const few = beard ? mix(0.25, 0.85, beard.parts.cheeks) * (1 - strong) : 0
@@ -126,7 +126,7 @@ export function headOf(
     ...lashes(head, soft),
     browsOf(
       head,
-      blend(tone, browColour, clamp(Math.max(0.45 + brows.dark, 0.9 * isBlack))),
+      blend(tone, browColour, clamp(Math.max(0.5 + brows.dark, 0.9 * isBlack))),
       {
         ...{ high: likeness.brows, arch: likeness.arch, rise: likeness.rise },
         thick: clamp(brows.thick / 0.045, 0.55, 1.6) * mix(0.8, 1, age.grown),
@@ -158,23 +158,22 @@ function hairOn(
       : undefined
   // What lies above the photo's edge is no bald head.
   const isCut = own !== null && !isBare(hair) && (sumOf(own.hair.cover) < squares(25) || (own.isHidden && !isHatted))
-  // Of tied hair a photo shows only the edge, and of short hair only a cap.
-  const worn =
-    wished ??
-    guessed ??
-    (isCut
-      ? { ...hair, style: 'crop', straight: 0.8 }
-      : isTied(hair) || (isCropped(hair) && !(own && isHatted))
-        ? hair
-        : undefined)
-  if (!own || !into || worn) {
-    const form = worn ?? hair
-    return { meshes: groomedHair(form, head, tone, isHatted, seed), covers: underHair(isTied(form)) }
+  // Braids and balls of curls are known by their outline; all other hair is combed anew.
+  const isCopied =
+    hair.style === 'afro' || (brightness(looks.colours.skin) < 0.68 && hair.length > 0.5 && hair.straight < 0.6)
+  const form = wished ?? guessed ?? (isCut ? { ...hair, style: 'crop', straight: 0.8 } : hair)
+  if (!own || !into || !isCopied || form !== hair) {
+    const scalp = form.style === 'bald' ? () => 0 : underHair(isTied(form))
+    const hangs = form.length > longHair && !isTied(form)
+    return {
+      meshes: groomedHair(form, head, tone, isHatted, seed),
+      // Long hair hides the ears.
+      covers: hangs ? (x, y) => Math.max(scalp(x, y), smoothStep(Math.abs(x), 7.3, 7.8)) : scalp,
+    }
   }
   return seenHair(own, into, head, tone, {
     form: hair,
-    isDense: brightness(looks.colours.skin) < 0.62,
-    mayBeRoped: looks.isMan && brightness(looks.colours.skin) < 0.68,
+    isMan: looks.isMan,
     // A hat leaves no room for what it covers.
     top: hat === 'other' ? 10.2 : isHatted && own.brimmed ? own.brimmed.low + 1.5 : 99,
     seed,
@@ -252,5 +251,5 @@ function hairTone(seen: Colour, grey: number): HairTone {
   // The lights on blond hair are paler than its depth.
   const blond = smoothStep(own[0], 0.42, 0.6) * smoothStep(own[0] / (own[1] + 0.01), 1.65, 1.45)
   const lit: Colour = [own[0], own[1] * (1 + 0.08 * blond), own[2] * (1 + 0.12 * blond)]
-  return { dark: lightOf(scaled(own, mix(0.64, 0.82, pale))), light: lightOf(scaled(lit, mix(1.1, 1.32, pale))) }
+  return { dark: lightOf(scaled(own, mix(0.58, 0.82, pale))), light: lightOf(scaled(lit, mix(1, 1.3, pale))) }
 }

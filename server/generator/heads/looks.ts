@@ -137,7 +137,7 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
     ),
   )
   const tinted = isTinted(looks.skinColour)
-  const tone = scaled(lit, mix(1, Math.min(1, 0.64 / brightness(lit)), tinted))
+  const tone = notTooFair(scaled(lit, mix(1, Math.min(1, 0.64 / brightness(lit)), tinted)), looks.skinColour)
   const isPale = brightness(tone) > 0.66
   const isDim = day.trust > 0.4
   // Grey comes with the years: what was there before is guessed from the skin.
@@ -145,13 +145,16 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   // In a veiled photo even black hair is light.
   const haze = hazeIn(study.picture)
   const clear = seen.map((value) => Math.max(0, value - haze) / (1 - haze)) as unknown as Colour
-  // A few hairs at the edge of a photo have the colour of the skin around them.
-  const now = hasHair && sumOf(looks.hair) < face.size ** 2 * 0.06 ? before : clear
+  // A few hairs at the edge of a photo or of a cap have the colour of the skin around them.
+  const now = (hasHair ? sumOf(looks.hair) < face.size ** 2 * 0.06 : !isPale) ? before : clear
   // Glass mirrors the sky: only fair people get light eyes behind it. A photo without colours makes all eyes grey. Below
   // black hair only the fairest have light ones.
   const veiled = hasHair && age < 45 ? isVeiled(looks.hairColour, looks.skinColour) : 0
   // The light hair of young people is blond, however pale a warm lamp leaves it beside their skin.
-  const grey = Math.max(hair.grey * (1 - veiled) * smoothStep(age, 34, 44), age > 55 || (!hasHair && !isPale) ? 0.8 : 0)
+  const grey = Math.max(
+    hair.grey * (1 - veiled) * smoothStep(age, 34, 44),
+    age > 55 || (!hasHair && !isPale && age > 42) ? 0.8 : 0,
+  )
   const black = hasHair && grey < 0.3 ? Math.max(veiled, isBlack(looks.hairColour, looks.skinColour, seen)) : 0
   const isBrown = brightness(now) > 0.22 || (hasHair && grey < 0.3 && black < 0.3)
   const fairest = brightness(tone) > (isBrown ? 0.57 : 0.7)
@@ -165,8 +168,12 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   // The fairest can have blue ones below it, unless the light itself is blue.
   const isBlue = guess[2] > guess[0] && looks.skinColour[2] < looks.skinColour[1] * 0.95
   const isUnlikely = brightness(tone) < (isDarkHaired ? (isBlue ? 0.76 : 1) : 0.68)
+  // Nor do tanned faces have blue eyes that are seen in one way only.
+  const isTanned = looks.skinColour[2] < looks.skinColour[1] * 0.75 && lightEyes(study.picture, face) === null
   const isDoubtful = isDim || Math.max(veiled, tinted) > 0.5
-  const likely = brightness(guess) > 0.35 && (isUnlikely || isDoubtful) ? brownEyes : guess
+  const likely = brightness(guess) > 0.35 && (isUnlikely || isTanned || isDoubtful) ? brownEyes : guess
+  // Brown eyes that look up mirror the sky.
+  const isLightEyed = showsEyes && !isDoubtful && (brightness(guess) > 0.35 || isFair(now) > 0.5)
   const tones = grey > 0.3 || isDoubtful ? null : twoTones(study, face, looks.hair, seen)
   const lift = Math.max(1, dimness(likelyTone, looks.skinColour) / 1.33)
   const brows = looks.eyeWear?.isDark ? usualBrows : browsIn(study, face, looks.hair)
@@ -175,9 +182,14 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const isLighter = smoothStep(brightness(looks.hairColour) / (brightness(looks.skinColour) + 0.01), 0.95, 1.1)
   const most = mix(mix(0.5, 0.2, smoothStep(brows.dark, 0.45, 0.62)), 1, isLighter)
   const plainHair = isDim ? scaled(plain, Math.min(1, most / (brightness(plain) + 0.01))) : plain
-  const blackened = (hair: Colour) => mixed(hair, scaled(hair, Math.min(1, 0.09 / (brightness(hair) + 0.01))), black)
+  // Dark brown hair in the shade is no black hair.
+  const isSure = smoothStep(black, 0.35, 0.9)
+  const blackened = (hair: Colour) => mixed(hair, scaled(hair, Math.min(1, 0.1 / (brightness(hair) + 0.01))), isSure)
+  // Men hardly ever bleach their hair: below the sky it only looks much lighter than their brows.
+  const lightest = isMan ? mix(1, 0.24, smoothStep(brows.dark, 0.55, 0.76) * (1 - grey)) : 1
+  const asBrows = (hair: Colour) => scaled(hair, Math.min(1, lightest / (brightness(hair) + 0.01)))
   const untold = (hair: Colour) =>
-    mixed(blackened(hair), darkBrown, tinted * (1 - grey) * smoothStep(brightness(hair), 0.1, 0.17))
+    mixed(asBrows(blackened(hair)), darkBrown, tinted * (1 - grey) * smoothStep(brightness(hair), 0.1, 0.17))
   const style = styleOf(study, face, looks, straight, isMan, brightness(likelyTone) < 0.53)
   const { yaw, pitch, roll } = person.headTurn()
   // Men are hardly ever in doubt, and a beard on a woman is far worse than none on a man.
@@ -232,7 +244,7 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
     colours: {
       skin: hasHair ? notTooDark(tone, day.tone) : tone,
       // Lids that hide their fold have brown eyes below them.
-      eyes: likeness.lid > 0.5 ? brownEyes : (showsEyes && !isDoubtful && lightEyes(study.picture, face)) || likely,
+      eyes: likeness.lid > 0.5 ? brownEyes : (isLightEyed && lightEyes(study.picture, face)) || likely,
       hair: untold(tones?.[0] ?? mixed(now, plainHair, hasHair ? mix(0.4, 1, day.trust) : 0)),
       grey,
       young: untold(mixed(tones?.[0] ?? now, before, grey * 0.95)),
@@ -244,6 +256,12 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
           : [clothes ? hex(clothes[0]) : null, null],
     },
   }
+}
+
+/** Bright photos show skin as it is: there no guess makes it much lighter. */
+function notTooFair(tone: Colour, seen: Colour): Colour {
+  const level = 1.08 * brightness(seen)
+  return scaled(tone, mix(1, Math.min(1, level / brightness(tone)), 0.85 * smoothStep(level, 0.62, 0.7)))
 }
 
 /** In good light, too, people of a middle tone look darker on photos than their friends know them. */

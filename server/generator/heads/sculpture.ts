@@ -1,10 +1,16 @@
+import { canon } from '@server/generator/characters/face'
+import type { Features } from '@server/generator/characters/fitted'
+import { place } from '@server/generator/faces/landmarks'
 import { cushion, withinOutline } from '@server/generator/heads/outline'
+import { faced } from '@server/generator/heads/relief'
 import { type Distance, egg, joined, without } from '@server/generator/render/solid'
-import type { Vec } from '@server/generator/render/vector'
+import { plus, times, type Vec } from '@server/generator/render/vector'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** What tells one face from another; 0 is usual, most values lie between -1 and 1. */
 export interface FaceForm {
+  /** All known places of the face, as ways from the plain one: a grown face is copied from them. */
+  features: Features
   /** Of the whole face. */
   wide: number
   /** Of its lower half. */
@@ -24,8 +30,6 @@ export interface FaceForm {
   lid: number
   nose: number
   noseLength: number
-  /** How far its back stands out between the eyes. */
-  bridge: number
   lips: number
   mouth: number
   /** How far the corners of the lips go up: 0 to 1. */
@@ -67,6 +71,8 @@ export interface Sculpture {
   front(x: number, y: number): number
   /** The left one of the picture is its mirror image. */
   eye: EyeForm
+  /** Places along the right one, from the nose outwards; a child's lies over its eyes. */
+  brow: readonly Place[] | null
   mouth: MouthForm
   /** Height of its tip. */
   nose: number
@@ -131,6 +137,32 @@ const smoothed = (outline: FaceForm['outline']): FaceForm['outline'] =>
 /** Where a laugh makes a face round. */
 const cheeks = (y: number) => Math.exp(-(((y + 2.5) / 3.5) ** 2))
 
+type Place = readonly [x: number, y: number]
+
+/** The right brow from the nose outwards. */
+const browEdges = [
+  [336, 285],
+  [296, 295],
+  [334, 282],
+  [293, 283],
+  [300, 276],
+] as const
+
+/** A child's nose: of its bridge most melts into the face, so that the tip alone is seen. */
+function withToyNose(head: Distance, { nose, noseLength }: FaceForm): Distance {
+  const size = 1 + 0.22 * nose
+  const low = -0.75 - 0.34 * noseLength
+  return (x, y, z) => {
+    const body = head(x, y, z)
+    if (z < 3 || y > 5 || y < -5) return body
+    const way = clamp((2 - y) / (2 - low))
+    const bridge = Math.hypot(x, (y - mix(2, low, way)) * 0.8, z - mix(4.5, 5.9, way ** 1.4)) - 0.5
+    const tip = egg(x, y - low, z - 6.2, 0.86 * size, 0.74, 0.85)
+    const wings = egg(Math.abs(x) - 0.74 * size, y - low + 0.2, z - 5.75, 0.5 * size, 0.44, 0.65)
+    return joined(joined(body, bridge, 1.5), joined(tip, wings, 0.5), 0.8)
+  }
+}
+
 /** A head around the skull that all hair is made for: large above; a child's has the whole face in its lower half. */
 export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childhood, hasEars = true): Sculpture {
   const by = (child: number, adult: number) => mix(child, adult, grown)
@@ -143,7 +175,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
   const long = 1 - by(0.045, 0.04) * broad
   const wide = 1 + by(0.03, 0.045) * broad
   const jaw = by(Math.min(1, form.jaw), form.jaw)
-  const eyeX = by(3.35, 3.2) + by(0.18, 0.3) * form.apart
+  const eyeX = by(3.35, 3.2) + by(0.18, 0.16) * form.apart
   const eyeY = by(1.8, 2.4)
   const differs = smoothed(smoothed(form.outline))
   const outline = usualOutline.map(([x, y], index): readonly [number, number] => {
@@ -153,7 +185,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     const right = own * mix(1, own > 0 ? mix(0.55, 1, strong) : 0.55, smoothStep(y, 5, -5)) + 0.22 * laugh * cheeks(y)
     // Jaw and chin recede from the viewer, and would look narrower than they are.
     return [
-      (0.97 + (0.02 + 0.04 * strong) * smoothStep(y, -1, -6) + 0.06 * smoothStep(y, -6, -8)) * (x + 1.8 * right),
+      (0.97 + 0.02 * smoothStep(y, -1, -6) + 0.04 * smoothStep(y, -6, -8)) * (x + 1.5 * right),
       (y - 2.6) * 0.97 + eyeY + 1.5 * up,
     ]
   })
@@ -166,13 +198,12 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     const way = clamp((2.4 - y) / 7.2) * (widths.length - 1.001)
     return mix(widths[way | 0]!, widths[(way | 0) + 1]!, way % 1)
   }
-  const nose = {
-    size: by(1, 0.9 + 0.1 * strong) + by(0.22, 0.24 + 0.08 * strong) * form.nose + 0.08 * grown * old,
-    low: by(-0.75, -1.2 - 0.4 * strong - 0.2 * old) - by(0.34, 0.5) * form.noseLength,
-    out: by(0, 0.35 + 0.4 * strong + 0.12 * form.bridge),
-  }
+  /** Places of the person's own face, and the heights where they are drawn. */
+  const own = (index: number) => plus(canon.points[index]!, form.features[index]!)
+  const drawnAt = (y: number) => (y - 2.6) * 0.97 + eyeY
+  const nose = by(-0.75 - 0.34 * form.noseLength, drawnAt(own(place.noseBase)[1]) + 0.5)
   const [cheekX, cheekY] = [by(3.75, 4.05) * wide, by(-1.35, -0.75 + 0.45 * form.smile) * long]
-  const full = by(2.65, 2.45 - 0.15 * old) + 0.24 * (jaw > 0 ? 0.4 : 1) * jaw * (1 - 0.6 * grown)
+  const full = by(2.65, 1.5) + 0.24 * (jaw > 0 ? 0.4 : 1) * jaw * (1 - 0.6 * grown)
   const chinWide = by(1.7 + 0.25 * form.square, 1.85 + 0.4 * strong + 0.22 * form.square) + by(0.12, 0) * jaw
 
   const within = withinOutline(outline)
@@ -181,7 +212,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     within,
     6.3,
     (y) => mix(-1.6, 1.2, low(y)),
-    (y) => mix(7.3, 4.5, low(y)),
+    (y) => mix(6.6, 3.4, low(y)),
   )
   const round: Distance = (x, y, z) => egg(x, y - 0.5 - (chin + 5.9) * 0.5, z + 1.1, 6.7 * wide, 6.5 * long, 6.7)
   const face =
@@ -196,40 +227,19 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     let body = egg(x, y - 4.5, z + 4, 8.2, 9, 9.4)
     body = joined(body, face(side, y, z), soft)
     body = joined(body, Math.hypot(side - cheekX, y - cheekY, z - by(2.2, 2)) - full, 2.4)
-    // Brows lie on a bone.
-    if (strong > 0.5 && grown && z > 1)
-      body = joined(body, egg(side - 3, y - eyeY - 2.35, z - 3.9, 2.3, 0.7, 1.15), 1.4)
     return joined(body, egg(x, y - chin - 1.4, z - by(3.1, 3.7), chinWide, by(1.35, 1.5), 1.6), by(3.4, 2))
   }
-  const withNose: Distance = (x, y, z) => {
-    const body = base(x, y, z)
-    if (z < 3 || y > 5 || y < -5) return body
-    const side = Math.abs(x)
-    const { size, low, out } = nose
-    // The bridge is a rod from between the eyes to the tip; most of it melts into the face, so that the tip alone is seen.
-    const top = by(2, 2.6)
-    const way = clamp((top - y) / (top - low))
-    const back = mix(
-      by(4.5, 4.5 + 0.25 * strong + 0.2 * form.bridge),
-      5.9 + out,
-      way ** by(1.4, 2.1 - 0.3 * strong - 0.2 * form.bridge),
-    )
-    const bridge =
-      Math.hypot(x, (y - mix(top, low, way)) * 0.8, z - back) - by(0.5, mix(0.3, 0.55, way) + 0.14 * strong)
-    const tip = egg(x, y - low, z - 6.2 - out, by(0.86, 0.78 + 0.12 * strong) * size, by(0.74, 0.78), 0.85)
-    const wings = egg(
-      side - by(0.74, 0.82 + 0.13 * strong) * size,
-      y - low + by(0.2, 0.12),
-      z - 5.75 - out * 0.55,
-      by(0.5, 0.5 + 0.08 * strong) * size,
-      by(0.44, 0.55),
-      by(0.65, 0.85),
-    )
-    return joined(joined(body, bridge, by(1.5, 1.9)), joined(tip, wings, 0.5), 0.8)
+  const depthAt = (distance: Distance) => (x: number, y: number) => {
+    let z = 9
+    for (let step = 0; step < 40; step++) {
+      const away = distance(x, y, z)
+      if (away < 0.005) break
+      z -= away * 0.8
+    }
+    return z
   }
-
-  const half = by(2, 2.05) + by(0.32, 0.34) * Math.max(-1.5, form.mouth) * (1 - 0.5 * laugh) + by(0.22, 0.5) * laugh
-  const height = by(mix(nose.low, chin, 0.5), chin + 4.3 + 0.3 * form.chin) + 0.12 * laugh
+  const half = by(2, 2.5) + by(0.32, 0.3) * Math.max(-1.5, form.mouth) * (1 - 0.5 * laugh) + by(0.22, 0.4) * laugh
+  const height = by(mix(nose, chin, 0.5), drawnAt(own(13)[1]) - 0.1) + 0.12 * laugh
   const taper = (x: number) => Math.sqrt(Math.max(0, 1 - (x / half) ** 2))
   const thin = 1 - 0.4 * old
   const lips = {
@@ -249,30 +259,45 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     lower: (x: number) =>
       (by(0.38, 0.76 - 0.2 * strong) + by(0.11, 0.22) * form.lips) * thin * (1 - 0.35 * laugh) * taper(x) ** by(1.2, 2),
   }
-  const depthAt = (distance: Distance) => (x: number, y: number) => {
-    let z = 9
-    for (let step = 0; step < 40; step++) {
-      const away = distance(x, y, z)
-      if (away < 0.005) break
-      z -= away * 0.8
-    }
-    return z
-  }
-  const smooth = depthAt(base)
+  // Around the eyes a grown face is drawn larger than life.
+  const lifeSize = (away: number) => mix(0.74, 1, smoothStep(away, 1.6, 4))
+  const bare = grown
+    ? faced(base, depthAt(base), form.features, {
+        within,
+        from(x, y) {
+          const [out, up] = [Math.abs(x) - eyeX, y - eyeY]
+          const size = lifeSize(Math.hypot(out, up))
+          const [across, high] = [(eyeX + out * size) / 0.97, (up * size) / 0.97 + 2.6]
+          // Noses are drawn smaller.
+          const beside = Math.exp(-((across / 3) ** 2) - ((y - nose - 0.3) / 2.4) ** 2)
+          return [across * (1 + (0.3 - 0.22 * strong) * beside), high]
+        },
+        isMouth: (x, y) => smoothStep(Math.hypot(x / (half + 0.9), (y - height) / 1.9), 1, 0.7),
+      })
+    : withToyNose(base, form)
+  const smooth = depthAt(bare)
   const radius = by(2.75, 2.25)
   const eye: EyeForm = {
     centre: [eyeX, eyeY, by(2.5, smooth(eyeX, eyeY) + 0.28 - radius)],
     radius,
-    wide: by(2.3, 1.98 - 0.12 * strong) + by(0.2, 0.2) * form.eyes,
+    wide: by(2.3, 2.04 - 0.2 * strong) + by(0.2, 0.14) * form.eyes,
     upper:
-      (by(1.62, 1.2 - 0.04 * strong) + by(0.08, 0.06) * form.eyes + by(form.open < 0 ? 0.26 : 0.1, 0.26) * form.open) *
+      (by(1.62, 1.16 - 0.2 * strong) +
+        by(0.08, 0.05) * form.eyes +
+        by(form.open < 0 ? 0.26 : 0.1, 0.2) * Math.max(-1.2, form.open)) *
       (1 - 0.32 * form.lid),
     lower:
-      (by(1.22, 0.95 - 0.08 * strong - 0.14 * form.smile) + 0.05 * form.eyes + 0.07 * form.open) *
-      (1 - 0.12 * form.lid),
+      (by(1.22, 0.86 - 0.1 * strong - 0.1 * form.smile) + 0.05 * form.eyes + 0.07 * form.open) * (1 - 0.12 * form.lid),
     tilt: by(0.05, 0.03) + by(0.13, 0.15) * form.tilt + 0.08 * form.lid,
     fold: 1 - form.lid,
   }
+  const browPlaces = browEdges.map(([upper, lower]): Place => {
+    const [x, y] = times(plus(own(upper), own(lower)), 0.485)
+    const [out, up] = [x - eyeX, y - 2.6 * 0.97]
+    let size = 1
+    for (let round = 0; round < 12; round++) size = lifeSize(Math.hypot(out, up) / size)
+    return [eyeX + out / size, eyeY + up / size]
+  })
   const opening = openingOf(eye)
   /** The lips' line in steps, with the depth of the skin there. */
   const steps = 24
@@ -291,7 +316,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
 
   const earY = by(0.7, 0.3)
   const distance: Distance = (x, y, z) => {
-    let body = withNose(x, y, z)
+    let body = bare(x, y, z)
     const side = Math.abs(x)
     // Lids lie around the ball.
     const [out, up, deep] = [side - eye.centre[0], y - eye.centre[1], z - eye.centre[2]]
@@ -330,8 +355,9 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     skull: base,
     front: depthAt(distance),
     eye,
+    brow: grown ? browPlaces : null,
     mouth,
-    nose: nose.low,
+    nose,
     cheek: [cheekX, cheekY],
     chin,
     age: { grown, strong, old },

@@ -46,7 +46,7 @@ export function seenBeard(
   }
   let jawWide = 7
   while (jawWide > 3 && head.skull(jawWide, chin + 2.6, 1) > 0) jawWide -= 0.1
-  const hangWide = mix(2.6, jawWide, parts.cheeks)
+  const hangWide = mix(2.6, jawWide - 0.5, parts.cheeks)
   const cover = Float32Array.from({ length: columns * rows }, (_, at) => {
     const [x, y] = placeOf(at)
     const side = Math.abs(x)

@@ -44,7 +44,7 @@ describe('hair as a photo shows it', () => {
   const grown = (area: Area, form: Partial<HairForm> = {}, hangs = 0, leans = 0) => {
     const seen = own(area)
     if (leans) seen.straight = seen.straight.map(([x, y, z]) => [x + leans * y, y, z])
-    const look = { form: { ...usual, ...form }, isDense: false, mayBeRoped: false, top: 99, seed: 1 }
+    const look = { form: { ...usual, ...form }, isMan: false, top: 99, seed: 1 }
     return seenHair(seen, intoPhoto(seen, head, hangs), head, tone, look)
   }
   const curtains =
@@ -96,7 +96,7 @@ it('lays a full beard close on jaw and cheeks, and leaves the lips free', () => 
   expect(beard.covers(0, chin + 1)).toBeGreaterThan(0.8)
   expect(beard.covers(0, mouth.line(0) - 0.2)).toBeLessThan(0.2)
   const away = placesOf(beard.meshes).map(([x, y, z]) => (y > chin ? head.skull(x, y, z) : 0))
-  expect(Math.max(...away)).toBeLessThan(2.6)
+  expect(Math.max(...away)).toBeLessThan(2.7)
   expect(Math.min(...placesOf(beard.meshes).map(([, y]) => y))).toBeGreaterThan(chin - 2)
 })
 

@@ -4,7 +4,7 @@ import { area, cell, columns, type IntoPhoto, placeOf, read, rows, skull } from 
 import { depthOf, type Fur, heightOf, strandsOf } from '@server/generator/heads/fur'
 import type { HairTone } from '@server/generator/heads/groom'
 import { simplyOutlined } from '@server/generator/heads/hairOutline'
-import { type HairForm, hasFringe, longHair } from '@server/generator/heads/hairstyle'
+import { type HairForm, longHair } from '@server/generator/heads/hairstyle'
 import { ropesOf } from '@server/generator/heads/ropes'
 import type { Sculpture } from '@server/generator/heads/sculpture'
 import type { Values } from '@server/generator/pixels/picture'
@@ -16,22 +16,19 @@ import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 interface SeenHair {
   form: HairForm
-  /** Black curls, so small that a photo shows none. */
-  isDense: boolean
-  /** Long dark hair that is not smooth is mostly dreadlocks on such a head. */
-  mayBeRoped: boolean
+  isMan: boolean
   /** No hair is seen above. */
   top: number
   seed: number
 }
 
-/** Hair as a photo shows it: it has the photo's outline, and its strands run as they do there. */
+/** Small curls and braids as a photo shows them: in its outline, and running as they do there. */
 export function seenHair(
   { hair, straight }: OwnHair,
   into: IntoPhoto,
   head: Sculpture,
   tone: HairTone,
-  { form, isDense, mayBeRoped, top: highest, seed }: SeenHair,
+  { form, isMan, top: highest, seed }: SeenHair,
 ): { meshes: Mesh[]; covers: (x: number, y: number) => number } {
   const { eye, chin } = head
   const noise = noiseFrom(seed)
@@ -53,7 +50,8 @@ export function seenHair(
     light[at] = look(hair.tone, ...place)
   }
   const isLong = form.length > longHair
-  const isCurly = curlOf(form, isDense) > 0.5
+  const curl = curlOf(form)
+  const isCurly = curl > 0.5
   withoutCrumbs(cover)
   const { right, up, sure, bends } = flowOf(light, blurred(cover, columns, rows, 0.9), form)
   const least = isLong ? chin - Math.min(7.5, 11 * form.length) : null
@@ -66,9 +64,9 @@ export function seenHair(
   const fur: Fur = { cover: soft, tone: light, height: heightOf(soft, head), right, up }
   // Small curls run nowhere, but many thin braids all run down.
   const isBraided = form.length > 0.5 && form.straight < 0.45 && sure > 0.47 && bends < 0.7
-  const isRoped = tone.light[1] < 0.09 && isLong && (isBraided || (mayBeRoped && form.straight < 0.72))
-  const waves = isLong ? smoothStep(bends, 0.24, 0.42) * smoothStep(form.straight, 0.77, 0.69) : 0
-  const curl = curlOf(form, isDense)
+  // Long black hair of men is mostly dreadlocks.
+  const isRoped = tone.light[1] < 0.09 && isLong && (isBraided || isMan)
+  const waves = isLong ? smoothStep(bends, 0.24, 0.42) : 0
   // Between ropes that hang there is air.
   const scalp = (at: number) => {
     const [x, y] = placeOf(at)
@@ -128,22 +126,16 @@ function tipsOf(cover: Values, straight: readonly Vec[], least: number | null): 
   return Math.min(seen, least ?? seen)
 }
 
-/** Black curls are so small that their shade looks smooth, and short smooth hair lies this way and that. */
-const curlOf = ({ style, straight, length, volume }: HairForm, isDense: boolean): number =>
-  style === 'afro' || style === 'puff'
-    ? 1
-    : isDense && style === 'fade'
-      ? smoothStep(straight, 0.68, 0.52)
-      : smoothStep(straight, 0.52, 0.4) * (length > longHair ? 1 : smoothStep(volume, 0.05, 0.3))
+const curlOf = ({ style, straight }: HairForm): number =>
+  style === 'afro' || style === 'puff' ? 1 : smoothStep(straight, 0.52, 0.4)
 
 /** The direction of locks, from the light on them; where it tells nothing, hair falls away from the crown. */
 function flowOf(
   tone: Values,
   cover: Values,
-  { straight, part, length, edge }: HairForm,
+  { straight, part, length }: HairForm,
 ): { right: Values; up: Values; sure: number; bends: number } {
   const isLong = length > longHair
-  const isForward = hasFringe({ edge })
   const [xx, xy, yy] = [0, 1, 2].map(() => new Float32Array(tone.length)) as [Values, Values, Values]
   for (let at = columns + 1; at < tone.length - columns - 1; at++) {
     if (cover[at]! < 0.75) continue
@@ -158,10 +150,7 @@ function flowOf(
   const turns: [number[], number[]] = [[], []]
   for (let at = 0; at < tone.length; at++) {
     const [x, y] = placeOf(at)
-    // Short hair is combed up and over from one side, or down into a fringe.
-    const over = isLong || isForward ? 0 : smoothStep(y, 6.5, 9) * smoothStep(Math.abs(x), 7, 4.5)
-    const falls = unit([(x - (isLong ? part * 4 : 0)) * 0.5, -Math.max(2.5, 11 - y) * 0.35 - 0.2, 0])
-    const usual = [mix(falls[0], part < 0 ? 0.8 : -0.8, over), mix(falls[1], 0.6, over)] as const
+    const usual = unit([(x - (isLong ? part * 4 : 0)) * 0.5, -Math.max(2.5, 11 - y) * 0.35 - 0.2, 0])
     const [p, q, r] = [a[at]!, b[at]!, c[at]!]
     const apart = Math.sqrt((p - r) ** 2 + 4 * q * q)
     let [u, v] = [(r - p + apart) / 2, -q]

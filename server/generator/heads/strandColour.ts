@@ -91,7 +91,7 @@ export function twoTones(
  */
 export const isBlack = (hair: Colour, skin: Colour, strands: Colour): number =>
   smoothStep((hair[0] * skin[1]) / (hair[1] * skin[0] + 0.01), 0.86, 0.78) *
-  smoothStep(brightness(hair), 0.42, 0.34) *
+  smoothStep(brightness(hair), 0.36, 0.28) *
   smoothStep((hair[2] * skin[0]) / (hair[0] * skin[2] + 0.01), 0.55, 0.8) *
   Math.max(smoothStep(vividness(strands), 0.32, 0.22), smoothStep(brightness(strands), 0.3, 0.2))
 

@@ -1,6 +1,7 @@
 import { type Build, skinBody } from '@server/generator/characters/body'
 import { dressed } from '@server/generator/characters/clothes'
 import { costumed, type Role } from '@server/generator/characters/costumes'
+import { withinCrown } from '@server/generator/characters/costumes/kit'
 import { pictureOf } from '@server/generator/characters/scene'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { dressOf } from '@server/generator/figures/dress'
@@ -28,7 +29,8 @@ export async function charactersOf(
   for (const sitter of sitters) busts.push(await bustOf(sitter, seed, style.role))
   const { ground } = await placeFor(style, width, height, seed)
   const picture = pictureOf(busts, { width, height, ground, colours: coloursOf(ground), seed, low: style.role && -28 })
-  return style.look ? looked(picture, style.look, seed) : picture
+  // They come from an animated film already.
+  return style.look && style.look !== 'anime' ? looked(picture, style.look, seed) : picture
 }
 
 /** In the clothes of the photo, or in those of a role. */
@@ -40,10 +42,8 @@ async function bustOf(sitter: KnownPerson, seed: number, role?: Role): Promise<M
   const build: Build = { scale: 0.74 + 0.08 * strong, shoulders: 0.94 + 0.1 * strong, neck: 0.98 + 0.14 * strong }
   const costume = role && (await costumed(role, build, seed))
   const hat = !costume ? 'own' : costume.covers ? 'other' : 'none'
-  const age = ageOf(looks)
   const { head, meshes } = headOf(looks, {
-    // Films keep something of the child in every face: large eyes, a short nose.
-    age: { ...age, grown: 0.7 * age.grown },
+    age: ageOf(looks),
     soft: !isMan,
     hat,
     ahead: [0, 0, 1],
@@ -54,7 +54,7 @@ async function bustOf(sitter: KnownPerson, seed: number, role?: Role): Promise<M
   const clothes = costume?.body ?? (await ownClothes(sitter, looks, build, seed))
   const body = [skinBody(skinLight(colours.skin), build), ...clothes]
   return [
-    ...meshes,
+    ...meshes.map((mesh) => (costume?.isRing && mesh.surface.strands ? withinCrown(mesh) : mesh)),
     ...(costume?.head ?? []),
     ...body.map((mesh) => moved(mesh, (place) => plus(place, [0, nearer, 0]), true)),
   ]

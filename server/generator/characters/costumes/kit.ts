@@ -13,6 +13,8 @@ export interface Dress {
   head: Mesh[]
   /** Hides all hair but what hangs below. */
   covers?: boolean
+  /** Lies around the hair, and presses it to the head. */
+  isRing?: boolean
 }
 
 export const noise = noiseFrom(21)
@@ -112,9 +114,29 @@ export async function badge(drawing: string, [x, y, z]: Vec, size: number): Prom
   return sheet(12, 12, place, await drawnOn(svg, side, side))
 }
 
+/** What a crown leaves of hair that would stick through it. */
+export function withinCrown(hair: Mesh): Mesh {
+  const points = hair.points.slice()
+  for (let at = 0; at < points.length; at += 3) {
+    const [x, y, z] = [points[at]!, points[at + 1]!, points[at + 2]! + 4.2]
+    const away = Math.hypot(x / 7.5, z / 8.6)
+    const most = 0.95 + 0.17 * Math.sqrt(Math.max(0, 10.4 - y)) + smoothStep(y, 5, 2) + 0.1 * smoothStep(y, 12, 14)
+    if (away <= most) continue
+    const pressed = (most + 0.1 * (away - most)) / away
+    points[at] = x * pressed
+    points[at + 2] = z * pressed - 4.2
+  }
+  return { ...hair, points }
+}
+
 /** A ring of points on the head, every second one higher. */
 export function crown(colour: Light, gem: Light, points: number, high: number, only = 1): Mesh[] {
   const gold = metal(colour)
+  // Each point is beaten round, over a rolled band.
+  const beaten = metal(colour, (spot) => {
+    spot.nx += 0.5 * Math.sin(spot.u * points * 2 * Math.PI)
+    spot.ny += spot.v < 0.3 ? 0.9 * Math.cos(spot.v * 10.5) : 0.75 - 0.7 * spot.v
+  })
   const at = (turn: number, size: number, up: number): Vec => [
     Math.sin(turn) * 7.5 * size,
     10.4 + up,
@@ -128,7 +150,7 @@ export function crown(colour: Light, gem: Light, points: number, high: number, o
       const spike = Math.abs(((u * points) % 1) - 0.5) * 2
       return at(turn, 1 + v * 0.12, v * (1.5 + high * (1 - spike) ** 1.2 * (only < 1 ? Math.cos(turn * 0.9) : 1)))
     },
-    gold,
+    beaten,
   )
   const gems = Array.from({ length: points }, (_, index) => {
     const turn = ((index + 0.5) / points - 0.5) * 2 * Math.PI * only

@@ -54,6 +54,7 @@ const court =
         ball(bodyAt(0, 0.81, build, 3.2), [0.95, 1.3, 0.5], jewel, 12),
       ],
       head: ruler === 'king' ? crown(gold, hex('#c41f3c'), 9, 2.6) : crown(gold, hex('#3f7fd9'), 9, 3.4, 0.5),
+      isRing: true,
     }
   }
 
