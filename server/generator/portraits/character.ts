@@ -29,8 +29,7 @@ export async function charactersOf(
   for (const sitter of sitters) busts.push(await bustOf(sitter, seed, style.role))
   const { ground } = await placeFor(style, width, height, seed)
   const picture = pictureOf(busts, { width, height, ground, colours: coloursOf(ground), seed, low: style.role && -28 })
-  // They come from an animated film already.
-  return style.look && style.look !== 'anime' ? looked(picture, style.look, seed) : picture
+  return style.look ? looked(picture, style.look, seed) : picture
 }
 
 /** In the clothes of the photo, or in those of a role. */
