@@ -20,7 +20,7 @@ import { clamp, smoothStep } from '@/platform/numbers'
 const alone: Stand = { face: 0.37, x: 0.5, y: 0.46 }
 const underHat: Stand = { face: 0.335, x: 0.5, y: 0.55 }
 /** Whoever is somewhere leaves room for that place, most of it where they look. */
-const travelling = ({ face }: Sitter): Stand => ({ face: 0.26, x: turnOf(face) > 0.1 ? 0.4 : 0.6, y: 0.5 })
+const travelling = ({ face }: Sitter): Stand => ({ face: 0.29, x: turnOf(face) > 0.1 ? 0.4 : 0.6, y: 0.5 })
 
 /** In prints and drawings only things to wear need light; dark ones would become one black spot. */
 const paperLight: SceneLight = {
@@ -48,9 +48,11 @@ export async function portraitOf(
     return { ...sitter, cut: hatted && !wears.hat ? { ...cut, top: false } : cut }
   })
   const isAway = scene !== undefined && scene !== 'studio'
-  const ownStand = isAway ? travelling(shown[0]!) : roomAbove ? underHat : alone
+  // Hair that the photo cuts off has to end with the frame.
+  const isFree = isAway && shown.length === 1 && !shown[0]!.cut.top
+  const ownStand = isFree ? travelling(shown[0]!) : roomAbove ? underHat : alone
   const stands = shown.length > 1 ? pairFor(shown, width, height, roomAbove) : [ownStand]
-  const people = gathered(shown, stands, width, height, roomAbove || (isAway && shown.length === 1))
+  const people = gathered(shown, stands, width, height, roomAbove || isFree)
   /** Everybody as `drawn` shows them, with what the style puts on them. */
   const group = async (lamps: SceneLight, drawn: (person: Sitter) => Picture): Promise<Picture> => {
     const pictures: Picture[] = []
@@ -78,7 +80,7 @@ export async function portraitOf(
     )
   }
   const sightAt = ownStand.x > 0.5 ? 'left' : 'right'
-  const around = isAway && shown.length === 1 ? { ...style, scene: { ...scene, sightAt } as const } : style
+  const around = isFree ? { ...style, scene: { ...scene, sightAt } as const } : style
   const place = await placeFor(around, width, height, seed)
   const whole = withSpill(place.ground, await group(place.light, (person) => litBy(person, place.light)))
   const stock = stocks[look]
