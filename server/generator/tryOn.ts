@@ -1,3 +1,4 @@
+import { inColour } from '@server/generator/byWords/prints'
 import { freshened } from '@server/generator/byWords/retouched'
 import { noFace } from '@server/generator/faces/chosen'
 import { withHair } from '@server/generator/faces/hair'
@@ -6,8 +7,7 @@ import { mainFace, studied } from '@server/generator/faces/study'
 import { withHaircutIn } from '@server/generator/hair/haircuts'
 import { nailsWith, noNails } from '@server/generator/nails/nails'
 import { polished } from '@server/generator/nails/polish'
-import { dressed } from '@server/generator/people/cloth'
-import { type Garment, garmentOf, isPrinted } from '@server/generator/people/garment'
+import { type Garment, garmentOf } from '@server/generator/people/garment'
 import { type Colour, openPicture, type Picture } from '@server/generator/pixels/picture'
 import type { Point } from '@server/generator/pixels/warp'
 import { isGrey } from '@server/generator/repair/colourise'
@@ -63,9 +63,7 @@ async function wearing(
   if (cloth) {
     const garment = await garmentIn(cut)
     if (!garment) throw noClothes()
-    if (isPrinted(cut, garment))
-      throw new GenerationError(422, 'printed_clothes', 'The print of these clothes hides their folds.')
-    picture = await dressed(picture, garment, isGrey(photo) ? { ...cloth, colour: greyOf(cloth.colour) } : cloth)
+    picture = await inColour(picture, garment, isGrey(photo) ? { ...cloth, colour: greyOf(cloth.colour) } : cloth)
   }
   if (polish) {
     const nails = await nailsWith(photo, taps)

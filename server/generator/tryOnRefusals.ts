@@ -4,7 +4,6 @@ import { measuredWith } from '@server/generator/faces/measured'
 import { type HaircutName, noHaircut, whyNot } from '@server/generator/hair/haircuts'
 import { nailLooks } from '@server/generator/nails/looks'
 import { nailsOn } from '@server/generator/nails/nails'
-import { isPrinted } from '@server/generator/people/garment'
 import { type Picture, toPixels } from '@server/generator/pixels/picture'
 import { garmentIn, whyNoBrightEyes } from '@server/generator/tryOn'
 import { hairColours, haircuts, makeUps, outfits, pathOf, retouches } from '@server/generator/tryOnStyles'
@@ -59,8 +58,7 @@ async function somebodyIn(photo: Picture): Promise<KnownPerson | null> {
 async function dressRefusal(photo: Picture, person: KnownPerson): Promise<Code> {
   const clothes = (await person.looseParts()).clothes.reduce((sum, value) => sum + value, 0)
   if (clothes < person.face.size ** 2 * leastClothes) return 'no_clothes'
-  const garment = await garmentIn(photo)
-  return garment ? (isPrinted(photo, garment) ? 'printed_clothes' : null) : 'no_clothes'
+  return (await garmentIn(photo)) ? null : 'no_clothes'
 }
 
 async function cutRefusals(person: KnownPerson): Promise<Map<HaircutName, Code>> {

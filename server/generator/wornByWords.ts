@@ -119,9 +119,10 @@ export async function beardByWords(person: KnownPerson, beard: Beard, seed: numb
 /** Cloth and pattern that a wish names; its words stand for nothing else then. */
 export const clothIn = (wish: Wish): Partial<Cloth> => ({ fabric: wish.spend(fabrics), pattern: wish.spend(patterns) })
 
-/** Clothes keep their colour, but nobody who asks for denim means red, nor a tablecloth by a checked shirt. */
+/** Clothes keep their colour, but denim is blue, leather black, and a checked shirt no tablecloth. */
 export function usualColour(picture: Picture, garment: Garment, { fabric, pattern }: Partial<Cloth>): Colour {
   if (fabric === 'denim') return hex('#4a6fa0')
+  if (fabric === 'leather') return hex('#262224')
   const own = colourOf(picture, garment)
   return pattern === 'checks' && Math.max(...own) - Math.min(...own) < 0.15 ? hex('#a32a2c') : own
 }

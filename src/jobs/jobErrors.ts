@@ -28,7 +28,6 @@ const generationErrors = {
   crowded_hair: 'common.hairIsCrowded',
   curly_hair: 'common.hairIsTooCurly',
   no_clothes: 'common.noClothesSeen',
-  printed_clothes: 'common.clothesArePrinted',
   no_nails: 'common.noNailsSeen',
   no_nail_there: 'common.noNailThere',
   no_teeth: 'common.noTeethSeen',

@@ -579,8 +579,6 @@ export const en = {
     hairIsLikeThat: 'The hair in this photo is like that already, so nothing was charged. Choose another look.',
     hairIsCrowded: 'Somebody stands too close for this look, so nothing was charged. Choose a photo of one person.',
     hairIsTooCurly: 'This look needs straighter hair, so nothing was charged. Try more volume.',
-    clothesArePrinted:
-      'The pattern of these clothes hides their folds, so nothing was charged. Choose a photo with plain clothes.',
     noNailsSeen:
       'No nails can be seen in this photo, so nothing was charged. Choose one that shows the back of a hand in good light.',
     noNailThere: 'No nail was found where you tapped. Tap the middle of one.',

@@ -1,5 +1,5 @@
 import type { Bench } from '@server/generator/byWords/bench'
-import { hasTones, inNewTones, isColourless } from '@server/generator/byWords/prints'
+import { inColour } from '@server/generator/byWords/prints'
 import { childhoodOf } from '@server/generator/childhood/childPortrait'
 import { grownUp } from '@server/generator/childhood/parent'
 import { agedIn } from '@server/generator/faces/ages/ages'
@@ -10,7 +10,7 @@ import type { FaceStudy, Wearer } from '@server/generator/faces/study'
 import { littleFigureOf } from '@server/generator/figures/littleFigure'
 import { needSubject, wearerOf } from '@server/generator/found'
 import { paintIn } from '@server/generator/paint'
-import { type Cloth, dressed, repainted } from '@server/generator/people/cloth'
+import { type Cloth, repainted } from '@server/generator/people/cloth'
 import { garmentOf } from '@server/generator/people/garment'
 import { beforeWall } from '@server/generator/people/setting'
 import type { Colour, Picture } from '@server/generator/pixels/picture'
@@ -78,9 +78,7 @@ async function redressed(bench: Bench, wish: Wish, cloth: Partial<Cloth>, old?: 
     if (!garment) continue
     const own = usualColour(study.picture, garment, cloth)
     const colour = cloth.colour ?? nextShade(wish, own) ?? own
-    const before: Picture = picture ?? study.picture
-    const isNew = cloth.pattern || cloth.fabric || !hasTones(before, garment) || isColourless(colour)
-    picture = isNew ? await dressed(before, garment, { ...cloth, colour }) : inNewTones(before, garment, colour)
+    picture = await inColour(picture ?? study.picture, garment, { ...cloth, colour })
   }
   if (faces.length && !picture) throw noClothes()
   return picture

@@ -1,4 +1,5 @@
 // Clothes with flowers, checks or letters: another colour changes their tones, and the print stays.
+import { type Cloth, dressed } from '@server/generator/people/cloth'
 import { colourOf, type Garment } from '@server/generator/people/garment'
 import { type Colour, copyOf, cropped, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { blurred, luminanceOf } from '@server/generator/pixels/values'
@@ -6,6 +7,17 @@ import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 const lightOf = ([red, green, blue]: Colour): number => 0.299 * red + 0.587 * green + 0.114 * blue
 const strengthOf = (colour: Colour): number => 1 - Math.min(...colour) / Math.max(...colour, 0.02)
+
+/** In much brighter colours the dark tones of a print turn brown. */
+const mostBright = 1.15
+
+/** Clothes in another colour: a print keeps its tones as far as the new colour has some, all else gets new cloth. */
+export async function inColour(picture: Picture, garment: Garment, cloth: Cloth): Promise<Picture> {
+  const { colour, fabric, pattern } = cloth
+  const isBrighter = lightOf(colour) > lightOf(colourOf(picture, garment)) * mostBright
+  const isNew = pattern || fabric || isColourless(colour) || isBrighter || !hasTones(picture, garment)
+  return isNew ? dressed(picture, garment, cloth) : inNewTones(picture, garment, colour)
+}
 
 /** Black and white leave no tones. */
 export const isColourless = (colour: Colour): boolean => strengthOf(colour) < 0.3

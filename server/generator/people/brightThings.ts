@@ -2,7 +2,7 @@ import { calmWithin } from '@server/generator/people/folds'
 import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import { piecesOf } from '@/engine/vision/trained/pieces'
-import { clamp, smoothStep } from '@/platform/numbers'
+import { clamp, smoothStep, sumOf } from '@/platform/numbers'
 
 /** Of a larger face a smaller copy shows the same chains. */
 const mostUnit = 240
@@ -11,21 +11,31 @@ const darkCloth = 0.4
 /** What is shorter than this, in sizes of the face, is a glint. */
 const shortest = 0.12
 
-/** Chains, cables, letters and gaps under an arm are far brighter than the dark cloth around them, and keep their colours. */
-export function withoutBrightThings(part: Picture, mask: Values, unit: number): Values {
+/** So far from the middle of the body, in sizes of the face, hardly anything but shine is so bright. */
+const mostAside = 0.65
+
+/** Chains, cables and letters are far brighter than the dark cloth around them, and keep their colours. */
+export function withoutBrightThings(part: Picture, mask: Values, unit: number, middle: number): Values {
   const scale = Math.min(1, mostUnit / unit)
   const [width, height] = [Math.ceil(part.width * scale), Math.ceil(part.height * scale)]
   const small = (values: Values) =>
     scale === 1 ? values : reducedValues(values, part.width, part.height, width, height)
   const [red, green, blue] = planesOf(part).map(small) as [Values, Values, Values]
   const light = red.map((value, at) => Math.max(value, green[at]!, blue[at]!))
-  const things = thingsOn(light, small(mask), width, height, unit * scale)
+  const things = thingsOn(light, small(mask), width, height, unit * scale, middle * scale)
   if (!things) return mask
   const shares = scale === 1 ? things : stretchedValues(things, width, height, part.width, part.height)
   return combine(mask, shares, (value, share) => value * (1 - share))
 }
 
-function thingsOn(light: Values, mask: Values, width: number, height: number, unit: number): Values | null {
+function thingsOn(
+  light: Values,
+  mask: Values,
+  width: number,
+  height: number,
+  unit: number,
+  middle: number,
+): Values | null {
   const soft = (values: Values, spread: number) => blurred(values, width, height, Math.max(1, unit * spread))
   const solid = mask.map((value) => (value > 0.8 ? 1 : 0))
   const step = Math.ceil(mask.length / 40_000)
@@ -51,8 +61,9 @@ function thingsOn(light: Values, mask: Values, width: number, height: number, un
   const seen = Uint8Array.from(things, (value) => (value > 0.1 ? 1 : 0))
   for (const piece of piecesOf(seen, width, height)) {
     const long = Math.max(spanOf(piece.map((at) => at % width)), spanOf(piece.map((at) => Math.floor(at / width))))
+    const aside = Math.abs(sumOf(piece.map((at) => at % width)) / piece.length - middle)
     // A spot of the old colour would be a stain.
-    if (long < unit * shortest) for (const at of piece) things[at] = 0
+    if (long < unit * shortest || aside > unit * mostAside) for (const at of piece) things[at] = 0
   }
   return things
 }

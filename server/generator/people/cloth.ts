@@ -14,6 +14,7 @@ import {
   guided,
   luminanceOf,
   onCurve,
+  product,
   reducedValues,
   stretchedValues,
 } from '@server/generator/pixels/values'
@@ -67,7 +68,7 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
   const lit = litFor(garment, before, cloth.colour, look.depth)
   const brighter = brightening(before, cloth.colour)
   // Black cloth hardly tells where it lies in the shade, and what is all in full light looks painted.
-  const exposure = garment.exposure * mix(1, 0.72, brighter * (1 - linearLight(cloth.colour)))
+  const exposure = garment.exposure * mix(1, 0.8, brighter * (1 - linearLight(cloth.colour)))
   // The haze that makes black cloth grey lies on every colour; what is bluer than that is the cloth.
   const least = Math.min(...before) * 1.4
   const haze = before.map(
@@ -77,7 +78,9 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
   const threadsKept = fabric === 'cotton' || fabric === 'knit' ? woven : woven / 3
   // Dark cloth shows little of its small folds, and its noise lies as far apart as threads on a bright one.
   const small = combine(folded, around, (fold, usual) => fold - usual)
-  const clear = mix(1, clamp(smallFolds / (spreadOn(small, mask) + 0.005), 0.4, 3), brighter)
+  const strength = calm(product(small, small), 0.2)
+  const clearOn = (at: number) =>
+    mix(1, clamp(smallFolds / (Math.sqrt(Math.max(0, strength[at]!)) + leastFolds), 0.4, 5), brighter)
   const fine = threadsKept * mix(1, 0.4, brighter)
   // Near white a photo shows seams and small folds only faintly.
   const [oldLight, newLight] = [before, cloth.colour].map((one) => Math.max(...one))
@@ -88,7 +91,8 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
     const [x, y] = [u[at]! * unit, v[at]! * unit]
     const thread = threads(x, y, relief[at]!)
     const spark = sequins ? sequins(0, x, y) : 1
-    const fold = lit(around[at]!) + clamp(small[at]! * clear, -0.45, 0.25) + clamp(relief[at]!, -0.3, 0.3) * clearer
+    const fold =
+      lit(around[at]!) + clamp(small[at]! * clearOn(at), -0.6, 0.25) + clamp(relief[at]!, -0.3, 0.3) * clearer
     const light = Math.exp(fold + weave[at]! * fine + thread.light) * exposure * spark
     const ridge = relief[at]! + thread.bump
     const shine = look.shine * smoothStep(ridge, look.from, look.to) * Math.min(1.2, light) * exposure
@@ -137,7 +141,9 @@ const brightening = (old: Colour, colour: Colour) =>
 /** How far the light on a cloth lies from its usual one in most photos. */
 const usualFolds = 0.2
 /** And how far that on small folds from what is around them. */
-const smallFolds = 0.07
+const smallFolds = 0.13
+/** What differs less is noise. */
+const leastFolds = 0.012
 
 /** How far the values within a mask lie from each other, but for the few that lie far out. */
 function spreadOn(values: Values, mask: Values): number {
@@ -157,7 +163,7 @@ function litFor({ light, mask }: Garment, old: Colour, colour: Colour, depth: nu
   const white = smoothStep(linearLight(colour), 0, 0.7)
   const gain = depth * clamp(Math.sqrt(usualFolds / (spread + 0.01)), 0.8, 2) * mix(1.3, 0.95, white)
   // Dark cloth shines where the same one in a light colour is only lit.
-  const [most, least] = [mix(1, 0.25, white) * mix(1, 0.3, brightening(old, colour)), mix(2.2, 1.1, white)]
+  const [most, least] = [mix(1, 0.25, white) * mix(1, 0.5, brightening(old, colour)), mix(2.2, 1.1, white)]
   return (shade) => (shade > 0 ? most * Math.tanh((shade * gain) / most) : least * Math.tanh((shade * gain) / least))
 }
 

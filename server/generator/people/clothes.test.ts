@@ -3,7 +3,7 @@ import { withoutBrightThings } from '@server/generator/people/brightThings'
 import { dressed } from '@server/generator/people/cloth'
 import { shareOfCloth } from '@server/generator/people/edges'
 import { lightOn } from '@server/generator/people/folds'
-import { type Garment, garmentOf, isPrinted } from '@server/generator/people/garment'
+import { type Garment, garmentOf } from '@server/generator/people/garment'
 import { shapeOf } from '@server/generator/people/shape'
 import {
   type Colour,
@@ -125,22 +125,20 @@ it('takes a green lining in a blue shirt for no light on it', () => {
   expect(Math.abs(light[lining]! - light[shirtAt]!)).toBeLessThan(0.2)
 })
 
-const red = [0.7, 0.1, 0.12]
-it.each([
-  ['a plain shirt with folds', (x: number) => red.map((value) => value * (1 + 0.3 * Math.sin(x / 9))), false],
-  ['mottled wool', (x: number, y: number) => red.map((value) => value * (x % 2 === y % 2 ? 0.6 : 1)), false],
-  ['checks', (x: number, y: number) => (x % 8 < 4 === y % 8 < 4 ? red : [0.9, 0.9, 0.85]), true],
-  ['black stripes on white', (_: number, y: number) => (y % 12 < 6 ? [0.9, 0.9, 0.9] : [0.03, 0.03, 0.03]), true],
-])('tells prints from cloth of one colour: %s', (_name, colourAt, expected) => {
+it('keeps a print in tones of the new colour', async () => {
   const [side, size] = [120, 100]
   const area = { x: 0, y: 0, width: side, height: side }
   const mask = new Float32Array(side * side).fill(1)
+  const isDark = (at: number) => (at % side) % 24 < 12
   const shirt = emptyPicture(side, side)
   for (const [index, plane] of planesOf(shirt).entries())
-    for (let at = 0; at < plane.length; at++) plane[at] = colourAt(at % side, Math.floor(at / side))[index]!
+    for (let at = 0; at < plane.length; at++) plane[at] = (isDark(at) ? [0.1, 0.2, 0.5] : [0.9, 0.9, 0.85])[index]!
   const wearer = { size, centre: { x: 60, y: 0 }, chin: { x: 60, y: 0 } }
   const garment = { area, mask, light: lightOn(shirt, mask, size), wearer, exposure: 1 }
-  expect(isPrinted(shirt, garment)).toBe(expected)
+  const { red, blue } = await dressed(shirt, garment, { colour: [0.72, 0.12, 0.18] })
+  const [dark, bright] = [60 * side + 54, 60 * side + 66]
+  expect(red[bright]! - red[dark]!).toBeGreaterThan(0.05)
+  expect(Math.max(blue[dark]! / red[dark]!, blue[bright]! / red[bright]!)).toBeLessThan(0.5)
 })
 
 it('takes a soft edge for soft, so that no rim of the old colour stays', async () => {
@@ -211,6 +209,21 @@ it.each([
   expect([60, 30, 90].map((x) => shape[80 * 120 + x])).toEqual([0, 1, 1])
 })
 
+it('leaves beads on a blouse alone, but no part of it that lies in the shade', () => {
+  const worn = below(-44, 45)
+  const isBead = (x: number, y: number) => Math.abs(x) < 12 && y >= 50 && y < 58
+  const colourAt = (at: number): Colour => {
+    const [x, y] = [(at % 120) - 60, Math.floor(at / 120)]
+    if (!worn[at]) return [0.7, 0.7, 0.7]
+    const light = 1 / (1 + Math.exp(-(x + 20) / 4))
+    return isBead(x, y) ? [0.85, 0.65, 0.2] : [0.1 * light + 0.03, 0.5 * light + 0.08, 0.55 * light + 0.08]
+  }
+  const shape = shapeAmong(colourAt, worn, below(0, 0), [[worn, 16]])
+  const places = { beads: [60, 54], lit: [90, 80], shade: [25, 80] }
+  const found = Object.entries(places).map(([name, [x, y]]) => [name, shape[y! * 120 + x!]])
+  expect(Object.fromEntries(found)).toEqual({ beads: 0, lit: 1, shade: 1 })
+})
+
 it('takes a striped blouse for one garment, though braids part it', () => {
   const [left, middle, right] = [below(-50, -25), below(-15, 15), below(25, 50)]
   const stripes: Colour[] = [
@@ -242,7 +255,7 @@ it('leaves a cable and a gap out of a dark shirt, but not the sun on it', () => 
   for (const plane of planesOf(shirt))
     for (let y = 0; y < side; y++)
       for (let x = 0; x < side; x++) plane[at(x, y)] = isCable(x) ? 0.8 : isGap(x, y) ? 0.9 : x > 175 ? 0.4 : 0.12
-  const mask = withoutBrightThings(shirt, new Float32Array(side * side).fill(1), unit)
+  const mask = withoutBrightThings(shirt, new Float32Array(side * side).fill(1), unit, 80)
   const shares = { cable: at(61, 80), gap: at(100, 160), shade: at(30, 80), sun: at(190, 80), edge: at(177, 80) }
   const rounded = Object.entries(shares).map(([name, place]) => [name, Math.round(mask[place]!)])
   expect(Object.fromEntries(rounded)).toEqual({ cable: 0, gap: 0, shade: 1, sun: 1, edge: 1 })

@@ -118,7 +118,7 @@ function foldsIn(picture: Picture, mask: Values, unit: number): { light: Values;
     samples.map((at) => values[at]!).sort((one, other) => one - other)[Math.floor(samples.length * 0.6)]!
   // What is left of a dense print looks like stains, so less of it is kept.
   const middle = usualOf(light)
-  const even = plain.map((own, at) => own + (mix(middle, light[at]!, 0.6) - own) * printed[at]!)
+  const even = plain.map((own, at) => own + (mix(middle, light[at]!, 0.6) - own) * printed[at]! * 0.6)
   const ours = combine(solid, strange, (value, other) => value - other)
   const beside = calmWithin(even, ours, width, height, unit * 0.15)
   const soft = even.map((value, at) => mix(value, beside[at]!, strange[at]!))

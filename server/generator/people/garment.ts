@@ -9,7 +9,7 @@ import { exposureOf, lightOn } from '@server/generator/people/folds'
 import { chestIn, type Meant, shapeOf } from '@server/generator/people/shape'
 import { type TappedClothes, tappedClothes } from '@server/generator/people/taps'
 import { type Colour, cropped, cutValues, type Picture, type Values } from '@server/generator/pixels/picture'
-import { combine, luminanceOf, statisticsOf, stretchedValues } from '@server/generator/pixels/values'
+import { stretchedValues } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/seen'
 
 /*
@@ -90,6 +90,7 @@ async function garmentFrom(
     part,
     await shareOfCloth(part, soft, around, { unit: wearer.size, chin }),
     wearer.size,
+    chin.x,
   )
   return {
     ...{ area: box, mask, light: lightOn(part, mask, wearer.size) },
@@ -101,21 +102,6 @@ async function garmentFrom(
 /** The garment's own colour in the photo. */
 export const colourOf = (picture: Picture, { area, mask }: Garment): Colour =>
   meanColour(cropped(picture, area.x, area.y, area.width, area.height), mask)
-
-/** Beyond such differences from the light on it cloth is printed. */
-const printed = 0.5
-
-/**
- * Checks and stripes hide where folds, collar and sleeves are: without those new cloth looks like paper. What folds, seams
- * and mottled wool do to the light is known, so what is left are prints.
- */
-export function isPrinted(picture: Picture, { area, mask, light }: Garment): boolean {
-  const part = cropped(picture, area.x, area.y, area.width, area.height)
-  const cloth = mask.map((value) => (value > 0.9 ? 1 : 0))
-  const bright = luminanceOf(part).map((value) => Math.log(value ** 2.2 + 0.01))
-  const print = combine(bright, light, (value, lit) => value - lit)
-  return statisticsOf(print, cloth).spread > printed
-}
 
 /** Whether a garment goes on beyond what was looked at. */
 function isCut({ box, width, height, unit }: TappedClothes, shape: Uint8Array, { picture }: Study): boolean {

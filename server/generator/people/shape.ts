@@ -1,4 +1,5 @@
 import type { Study, Wearer } from '@server/generator/faces/study'
+import { withoutOthers } from '@server/generator/people/otherThings'
 import { type Palette, paletteOf, spreadOf, toward } from '@server/generator/people/palette'
 import { common, hip, type Reading, type TappedClothes } from '@server/generator/people/taps'
 import { type Colour, planesOf, type Values } from '@server/generator/pixels/picture'
@@ -20,16 +21,14 @@ const mostlyCloth = 0.82
 const likeSkin = 0.09
 /** Palettes further apart than this belong to two clothes. */
 const otherCloth = 0.075
-/** A jacket and a shirt that the tap model took for one. */
-const layered = 0.2
 /** A print whose own colours lie so far from each other. */
 const motley = 0.08
 /** Colours that lie so far from their mean are those of a print: light and shade on one cloth stay nearer. */
 const manyColours = 0.35
 /** Of so many colours each stripe alone may be cut off: two plain clothes together stay nearer. */
 const gaudy = 0.5
-/** The colours of plain cloth, in folds and seams, lie nearer than this. */
-const plain = 0.2
+/** What begins above this goes on from the chest, though folded arms part it. */
+const belt = 2.8
 /** What begins so far below the chin, in sizes of the face, are trousers or a skirt. */
 const waist = 1.8
 
@@ -38,6 +37,7 @@ interface Piece extends Reading {
   /** How far its colours lie from each other: a print differs even from itself. */
   variety: number
   low: number
+  top: number
 }
 
 /** Puts the meant garment together from what the taps agree on. */
@@ -46,11 +46,8 @@ export function shapeOf(tapped: TappedClothes, study: Study, wearer: Wearer, mea
   const { pieces, single, ours, colours, skin } = seenClothes(tapped, study, wearer)
   const main = mainOf(single, tapped, meant)
   const isAny = !meant.colour && !meant.layer
-  const layers = main && isAny ? (layersOf(main, pieces, tapped, colours) ?? openedOf(main, tapped, colours)) : null
   const wholeFrom = (one: Piece) => wholeOf(one, single, pieces, ours, tapped, colours, skin)
-  const first = layers
-    ? wholeOf(layers.main, [], [], without(ours, layers.other.inside), tapped, colours, skin)
-    : main && wholeFrom(main)
+  const first = main && wholeFrom(main)
   // Between the halves of a jacket hardly more than the buttons of a shirt may be seen: then the jacket is meant.
   const over = main && isAny && !coversChest(first!, ours, tapped) ? jacketOver(main, single, tapped.taps) : undefined
   const jacket = over && wholeFrom(over)
@@ -58,91 +55,13 @@ export function shapeOf(tapped: TappedClothes, study: Study, wearer: Wearer, mea
   // Of a collar in the corners of a portrait the tap model makes nothing, and of some clothes only a badge or a stripe.
   const isFound = whole && (!isAny || (coversChest(whole, ours, tapped) && !isGaudy(whole, ours, colours)))
   const isCloth = isSurelyCloth(placesOf(ours), tapped, 0.75) || !skin.isBare(ours)
-  const shape = isFound ? whole : isCloth ? ours : null
+  const shape = isFound ? withoutOthers(whole, tapped) : isCloth ? withoutOthers(ours, tapped) : null
   return shape && sumOf(shape) > unit * unit * leastCloth ? shape : null
 }
 
 /** The largest other garment beside one. */
 const jacketOver = (shirt: Piece, single: readonly Piece[], taps: number): Piece | undefined =>
   single.filter((one) => isOther(one, shirt, taps) && one.low < hip).sort((one, other) => other.size - one.size)[0]
-
-/** An open jacket and what is seen between its halves, the larger one as `main`, where the tap model took them for one. */
-function layersOf(
-  whole: Piece,
-  pieces: Piece[],
-  { width, unit, chin }: TappedClothes,
-  colours: Colours,
-): { main: Piece; other: Piece } | null {
-  const parts = pieces.filter(
-    ({ inside, size, worth }) =>
-      worth > 0.6 && size > whole.size * 0.1 && size < whole.size * 0.85 && common(inside, whole.inside) > size * 0.9,
-  )
-  const first = [...parts].sort((one, other) => other.votes - one.votes)[0]
-  if (!first) return null
-  const like = parts.filter((one) => isAlike(one, first))
-  const half = whole.inside.map((value, at) => (value && like.some(({ inside }) => inside[at]) ? 1 : 0))
-  const rest = without(whole.inside, half)
-  if (sumOf(rest) < whole.size * 0.12) return null
-  const both = [half, rest].map((inside): Piece => {
-    const places = placesOf(inside)
-    const palette = colours.of(places)
-    return { ...whole, inside, palette, size: places.length, variety: toward(palette, palette) }
-  }) as [Piece, Piece]
-  const [one, other] = both
-  if (toward(one.palette, other.palette) + toward(other.palette, one.palette) < layered) return null
-  // What is worn below begins at the neck, and the jacket at the shoulders; a print does neither.
-  const isTop = ({ inside }: Piece, from: number, to: number) => {
-    const columns = Array.from({ length: width }, (_, x) => x).filter((x) => {
-      const right = Math.abs(x - chin.x) / unit
-      return right >= from && right <= to
-    })
-    const tops = columns.flatMap((x) => {
-      let at = x
-      while (at < whole.inside.length && !whole.inside[at]) at += width
-      const below = at + Math.round(unit * 0.25) * width
-      return whole.inside[below] ? [below] : []
-    })
-    return sumOf(tops.map((at) => inside[at]!)) > tops.length * 0.5
-  }
-  const isOver = (outer: Piece, inner: Piece) => isTop(outer, 0.7, 1.4) && isTop(inner, 0, 0.3)
-  if (!isOver(one, other) && !isOver(other, one)) return null
-  return one.size > other.size ? { main: one, other } : { main: other, other: one }
-}
-
-/** An open jacket whose shirt no tap told from it: then its colour does, from the neck down. */
-function openedOf(whole: Piece, { width, height, unit, chin }: TappedClothes, colours: Colours) {
-  const places = placesOf(whole.inside)
-  const tops = new Map<number, number>()
-  for (const at of places) if (!tops.has(at % width)) tops.set(at % width, Math.floor(at / width))
-  const seeds = (from: number, to: number) =>
-    places.filter((at) => {
-      const aside = ((at % width) - chin.x) / unit
-      const below = (Math.floor(at / width) - tops.get(at % width)!) / unit
-      return aside >= from && aside <= to && below > 0.3 && below < 1.2
-    })
-  const [left, inner, right] = [seeds(-1.4, -0.8), seeds(-0.2, 0.2), seeds(0.8, 1.4)].map(colours.of) as [
-    Palette,
-    Palette,
-    Palette,
-  ]
-  const outer = [...left, ...right]
-  const isPlain = [left, inner, right].every((one) => one.length > 20 && spreadOf(one) < plain)
-  if (!isPlain || toward(left, right) + toward(right, left) > layered) return null
-  if (toward(inner, outer) + toward(outer, inner) < layered) return null
-  const like = new Float32Array(whole.inside.length)
-  for (const at of places) {
-    const one = colours.of([at])
-    if (toward(one, inner) < toward(one, outer)) like[at] = 1
-  }
-  const soft = blurred(like, width, height, unit * 0.05)
-  const shirts = piecesOf(
-    whole.inside.map((value, at) => (value && soft[at]! > 0.5 ? 1 : 0)),
-    width,
-    height,
-  ).filter((piece) => piece.some((at) => Math.abs((at % width) - chin.x) < unit * 0.1))
-  const shirt = shapeWith(shirts.flat(), like.length)
-  return { main: { ...whole, inside: without(whole.inside, shirt) }, other: { ...whole, inside: shirt } }
-}
 
 const without = (shape: Uint8Array, other: Uint8Array): Uint8Array => shape.map((value, at) => value & (1 - other[at]!))
 
@@ -191,7 +110,13 @@ function seenClothes(tapped: TappedClothes, study: Study, wearer: Wearer) {
     .map((one): Piece => {
       const places = placesOf(one.inside)
       const palette = colours.of(places)
-      return { ...one, palette, variety: toward(palette, palette), low: lowness(places, tapped) }
+      return {
+        ...one,
+        palette,
+        variety: toward(palette, palette),
+        low: lowness(places, tapped),
+        top: topOf(places, tapped),
+      }
     })
   const single = pieces.filter((one) => !isOutfit(one, pieces, colours, taps))
   return { pieces, single, ours, colours, skin }
@@ -206,6 +131,10 @@ const placesOf = (inside: Uint8Array): number[] => {
 /** How far places lie below the chin on average, in sizes of the face. */
 const lowness = (places: readonly number[], { width, chin, unit }: TappedClothes): number =>
   places.reduce((sum, at) => sum + Math.floor(at / width) - chin.y, 0) / Math.max(1, places.length) / unit
+
+/** How far below the chin places begin, but for a few. */
+const topOf = (places: readonly number[], tapped: TappedClothes): number =>
+  lowness([...places].sort((one, other) => one - other).slice(0, Math.ceil(places.length * 0.06)), tapped)
 
 interface Colours {
   of(places: readonly number[]): Palette
@@ -257,6 +186,7 @@ const isBelow = (one: Piece, other: Piece, taps: number): boolean => {
     isBeside(one, other) &&
     Math.min(one.votes, other.votes) > taps * 0.12 &&
     upper.low < hip - 0.6 &&
+    lower.top > belt &&
     // What an arm cuts off is hardly ever one thing by itself.
     lower.low > (lower.worth > 0.9 ? hip - 0.4 : hip)
   )
@@ -281,10 +211,16 @@ function isAlike(one: Piece, other: Piece, more = 0): boolean {
   return away < otherCloth + print.variety + more
 }
 
+/** Whether nearly every tap on somebody's clothes found the same. */
+const isMeant = ({ worth, votes }: Piece, taps: number): boolean => worth > 0.95 && votes > taps * 0.7
+
 /** Whether a piece holds two others that are garments of their own. */
 function isOutfit(whole: Piece, pieces: Piece[], colours: Colours, taps: number): boolean {
+  // Only sure parts speak against what was meant.
+  const leastWorth = isMeant(whole, taps) ? 0.85 : 0
   const parts = pieces.filter(
     (part) =>
+      part.worth > leastWorth &&
       part.size < whole.size * 0.85 &&
       part.size > whole.size * 0.12 &&
       common(part.inside, whole.inside) > part.size * 0.9,
@@ -315,7 +251,7 @@ function wholeOf(
     main.worth + one.worth > 1.8 &&
     one.votes > taps * 0.12 &&
     Math.abs(one.low - main.low) < 0.35 &&
-    one.size > main.size * 0.4 &&
+    one.size > main.size * 0.15 &&
     sideOf(one, tapped) * sideOf(main, tapped) < 0 &&
     isAlike(one, main, 0.1)
   const cutOff = others.filter((one) => single.includes(one) && (isCutOff(one, main) || isHalf(one)))
@@ -326,7 +262,7 @@ function wholeOf(
     lowness(places, tapped) < hip && places.reduce((sum, at) => sum + nearHair[at]!, 0) > places.length * 0.03
   const isPart = (one: Piece) => {
     const isFree = !others.some((other) => common(one.inside, other.inside) > one.size * 0.1)
-    const isLower = one.low > hip && main.low < hip
+    const isLower = one.low > hip && main.low < hip && one.top > belt
     // What is as large as the garment and lies beside it is a cushion, or somebody else's.
     return (
       isFree &&
@@ -343,6 +279,7 @@ function wholeOf(
   const { body, clothes, skin: bare, hair } = tapped
   const isUnknown = (at: number) => at > tapped.chin.y * width && body[at]! > 0.4 && clothes[at]! < 0.6
   const unsure = ours.map((value, at) => (!value && bare[at]! + hair[at]! < 0.5 && (seen[at] || isUnknown(at)) ? 1 : 0))
+  const wall = colours.of([...body.keys()].filter((at) => body[at]! < 0.05))
   for (const piece of piecesOf(unsure, width, height)) {
     const isSure = piece.filter((at) => seen[at]).length > piece.length * 0.5
     // Scraps have no colours to go by.
@@ -353,6 +290,8 @@ function wholeOf(
     const palette = colours.of(piece)
     // Nothing is held before the shoulders; and what lies above them is seen between locks of hair.
     const low = lowness(piece, tapped)
+    // Between an arm and the hair the wall is easily taken for somebody.
+    if (!isSure && toward(palette, wall) < toward(palette, own)) continue
     const likeness = skin.isLike(palette) ? 0.09 : isSure || (low > 0.5 && low < 1) ? 0.16 : 0.05
     if (toward(palette, own) < likeness) for (const at of piece) inside[at] = 1
   }
@@ -363,8 +302,11 @@ function wholeOf(
   const [top, bottom] = [lowness([inside.indexOf(1)], tapped), lowness([inside.lastIndexOf(1)], tapped)]
   for (const piece of piecesOf(rest, width, height)) {
     // What many taps agree on is nearly all of it.
-    if (main.worth > 0.9 && main.votes > taps * 0.35 && piece.length > main.size * 0.25 && !isParted(piece)) continue
+    const most = main.size * (isMeant(main, taps) ? 0.08 : 0.25)
+    if (main.worth > 0.9 && main.votes > taps * 0.35 && piece.length > most && !isParted(piece)) continue
     if (top > waist && lowness(piece, tapped) < top) continue
+    // The ends of a headscarf.
+    if (isMeant(main, taps) && lowness(piece, tapped) < 0.1) continue
     const palette = colours.of(piece)
     const away = toward(palette, own)
     // Hands pass for cloth, too. But a shoulder in the very colours of the other one is none.
@@ -378,10 +320,12 @@ function wholeOf(
     // A sofa goes on below a jumper, and a garment hangs together there.
     if (touch < 0.005 && lowness(piece, tapped) > bottom) continue
     const rival = Math.min(1, ...others.map((one) => toward(palette, one.palette)))
-    // What lies mostly between parts of the garment is one of them, whatever is printed on it.
-    const isSmall = piece.length < unit * unit * (touch > touchOther * 1.5 ? 0.25 : 0.02)
+    // What lies mostly between parts of the garment is one of them, whatever is printed on it; but not a tie that nearly
+    // every tap left out.
+    const isBetween = touch > touchOther * 1.5 && !isMeant(main, taps)
+    const isSmall = piece.length < unit * unit * (isBetween ? 0.25 : 0.02)
     const isTucked = touch > 0.2 && away < rival * 0.5 && others.length > 0
-    const isLower = lowness(piece, tapped) > hip && main.low < hip && !isTucked
+    const isLower = lowness(piece, tapped) > hip && topOf(piece, tapped) > belt && main.low < hip && !isTucked
     if (
       (isSmall && touch > 0.3) ||
       (!isLower && away < (touch > 0.005 ? 0.16 : isSure && !others.length ? 0.1 : 0.05) && away < rival + 0.04)

@@ -1,0 +1,98 @@
+import { calmWithin } from '@server/generator/people/folds'
+import type { TappedClothes } from '@server/generator/people/taps'
+import { type Colour, planesOf } from '@server/generator/pixels/picture'
+import { blurred, reducedValues } from '@server/generator/pixels/values'
+import { piecesOf } from '@/engine/vision/trained/pieces'
+import { clamp, sumOf } from '@/platform/numbers'
+
+type Light = readonly [least: number, most: number]
+/** The light on most of a cloth, and any on it, against what is usual there. */
+const [usualLight, anyLight]: [Light, Light] = [
+  [0.65, 1.5],
+  [0.45, 1.7],
+]
+/** How near to its own colour a cloth stays in any light, and how far from it other things lie. */
+const [sameColour, foreign] = [0.08, 0.2]
+/** Plain cloth shows its main colour on so much of it. */
+const mainly = 0.58
+/** In squares of the face: spots of a print, and things that are worn with it. */
+const [leastSpot, leastThing] = [0.015, 0.025]
+/** More of them are a print, unless one is much larger than all others. */
+const mostThings = 4
+/** Beside a thing the cloth has no more than this of its difference from the main colour; light fades slowly. */
+const faded = 0.4
+/** Light hardly changes a tint by more than this. */
+const tinted = 0.25
+/** So near to the chin, in sizes of the face, begins what is worn below a jacket, and so much of all is seen of it. */
+const [neck, mostAtNeck] = [0.5, 0.23]
+
+/**
+ * Plain cloth without what has another colour there: the shirt in an open jacket, a tie, a scarf, beads. What has no main
+ * colour is a print and stays whole.
+ */
+export function withoutOthers(shape: Uint8Array, { part, box, width, height, unit, chin }: TappedClothes): Uint8Array {
+  const solid = Float32Array.from(shape)
+  const planes = planesOf(part).map((plane) =>
+    calmWithin(reducedValues(plane, box.width, box.height, width, height), solid, width, height, unit * 0.02),
+  )
+  const colourAt = (at: number) => planes.map((plane) => plane[at]!) as unknown as Colour
+  const main = mainColour([...shape.keys()].filter((at) => shape[at]).map(colourAt))
+  if (!main) return shape
+  const away = Float32Array.from(shape, (value, at) => (value ? beyondLight(colourAt(at), main, anyLight) : 0))
+  const spots = away.map((value) => (value > foreign ? 1 : 0))
+  const near = blurred(spots, width, height, unit * 0.05)
+  const others = shape.map((value, at) => (value && near[at]! > (spots[at] ? 0.12 : 0.6) ? 1 : 0))
+  const pieces = piecesOf(others, width, height).filter((piece) => piece.length > unit * unit * leastSpot)
+  const sizes = pieces.map((piece) => piece.length)
+  if (sizes.length > mostThings && Math.max(...sizes) < sumOf(sizes) * 0.35) return shape
+  const all = sumOf(shape)
+  const reach = Math.max(3, Math.round(unit * 0.06))
+  const endsSharply = (piece: readonly number[]) => {
+    const beside = piece.flatMap((at) =>
+      [-1, 1, -width, width]
+        .filter((way) => !others[at + way] && shape[at + way * reach])
+        .map((way) => at + way * reach),
+    )
+    return meanOf(beside, (at) => away[at]!) < meanOf(piece, (at) => away[at]!) * faded
+  }
+  const isTinted = (piece: readonly number[]) => {
+    const tint = tintOf(planes.map((plane) => meanOf(piece, (at) => plane[at]!)))
+    return Math.hypot(...tintOf(main).map((value, index) => value - tint[index]!)) > tinted
+  }
+  // What is only brighter is a shirt at the neck, and shine or sunlight elsewhere.
+  const isAtNeck = (piece: readonly number[]) => {
+    const top = piece.reduce((least, at) => Math.min(least, Math.floor(at / width)), height)
+    return Math.abs(meanOf(piece, (at) => at % width) - chin.x) < unit * neck && top - chin.y < unit * neck
+  }
+  const isThing = (piece: readonly number[]) =>
+    piece.length > unit * unit * leastThing &&
+    endsSharply(piece) &&
+    (isTinted(piece) || (piece.length < all * mostAtNeck && isAtNeck(piece)))
+  const result = shape.slice()
+  for (const at of pieces.filter(isThing).flat()) result[at] = 0
+  return result
+}
+
+/** The colour that most of a cloth has in some light; a print has none. */
+function mainColour(colours: readonly Colour[]): Colour | null {
+  const step = Math.ceil(colours.length / 400)
+  const some = colours.filter((_, index) => index % step === 0)
+  const like = some.map((own) => some.filter((colour) => beyondLight(colour, own, usualLight) < sameColour).length)
+  const most = Math.max(0, ...like)
+  return most < some.length * mainly ? null : (some[like.indexOf(most)] ?? null)
+}
+
+/** How far a colour lies from all that a cloth's own one becomes in such light. */
+function beyondLight(colour: Colour, own: Colour, [least, most]: Light): number {
+  const dot = (one: Colour, other: Colour) => one.reduce((sum, value, index) => sum + value * other[index]!, 0)
+  const light = clamp(dot(colour, own) / (dot(own, own) + 1e-4), least, most)
+  return Math.hypot(...colour.map((value, index) => value - own[index]! * light))
+}
+
+const meanOf = (places: readonly number[], value: (at: number) => number): number =>
+  places.reduce((sum, at) => sum + value(at), 0) / Math.max(1, places.length)
+
+const tintOf = (colour: readonly number[]): number[] => {
+  const mean = sumOf(colour) / 3
+  return colour.map((value) => (value - mean) / (mean + 0.15))
+}
