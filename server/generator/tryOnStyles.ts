@@ -80,8 +80,8 @@ export interface Retouch {
 }
 
 export const retouches: { readonly [id: string]: Retouch } = {
-  'fresh-skin': { skin: 0.6 },
-  'white-teeth': { teeth: 0.85 },
+  'fresh-skin': { skin: 0.78 },
+  'white-teeth': { teeth: 1 },
   'bright-eyes': { eyes: 1 },
 }
 

@@ -1,8 +1,8 @@
 import type { Bench } from '@server/generator/byWords/bench'
 import { youngSkin } from '@server/generator/faces/ages/younger'
 import { closeUp, type KnownPerson, paintedOn } from '@server/generator/faces/knownPerson'
+import type { OwnBeard } from '@server/generator/faces/ownBeard'
 import type { Picture } from '@server/generator/pixels/picture'
-import { combine } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { orders } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
@@ -36,12 +36,21 @@ const withWhiteTeeth = (picture: Picture, point: Point): Promise<Picture> =>
     return withWhiterTeeth(part, face, 0.85)
   })
 
-/** Skin without spots and fine lines, but with its pores; beards keep theirs. */
+/** Skin without spots and fine lines, but with its pores; beards keep theirs, and lips their colour. */
 export async function freshened(person: KnownPerson, strength = 1): Promise<Edited> {
-  const own = (await person.isMan()) ? await person.beard() : null
-  // Between the hairs of a thin moustache skin shows, which is no blemish either.
-  const grown = own ? smoothStep(own.cover, 0.03, 0.08) : 0
-  const beard = own && { ...own, hairs: combine(own.hairs, own.front, (hair, front) => Math.max(hair, front * grown)) }
   const { study, face } = person
-  return { picture: youngSkin({ study, face, parts: await person.looseParts(), beard }, strength) }
+  const [parts, own] = [await person.looseParts(), (await person.isMan()) ? await person.beard() : null]
+  return {
+    picture: youngSkin(
+      { study, face, parts: { ...parts, lips: new Float32Array(parts.lips.length) }, beard: own && withStubble(own) },
+      strength,
+    ),
+  }
+}
+
+/** Between the hairs of a thin moustache skin shows, which is no blemish; a shaved chin keeps half of its grain. */
+function withStubble(beard: OwnBeard): OwnBeard {
+  const grown = smoothStep(beard.cover, 0.03, 0.08)
+  const { front, zone } = beard
+  return { ...beard, hairs: beard.hairs.map((hair, at) => Math.max(hair, front[at]! * grown, zone[at]! * 0.3)) }
 }

@@ -29,11 +29,16 @@ export function damageOf(picture: Picture, faces: FaceStudy[]): { folds: Values;
   const { dust, isDirty } = dustOnEven(light, width, height, noise)
   const marks = new Uint8Array(light.length)
   for (const half of [1.8, 4, 7]) markRidges(light, width, height, Math.max(2, Math.round(half * unit)), noise, marks)
-  const crowded = blurred(Float32Array.from(marks), width, height, 22 * unit)
+  const crowded = blurred(
+    Float32Array.from(marks, (way) => Math.min(1, way)),
+    width,
+    height,
+    22 * unit,
+  )
   const features = featuresOf(faces, width, height)
   const { low: ink, high: paper } = endsOf(light)
   const [folds, specks] = [new Float32Array(light.length), new Float32Array(light.length)]
-  const pieces = piecesOf(marks, width, height, true)
+  const pieces = piecesOf(marks, width, height, true).flatMap((piece) => uncrossed(piece, marks, width, height))
   const across = foldsAcross(pieces, width, height, 0.12)
   for (const piece of pieces) {
     const { width: wide, height: tall } = boxOf(piece, width)
@@ -76,6 +81,14 @@ export function damageOf(picture: Picture, faces: FaceStudy[]): { folds: Values;
     blurred(mask, width, height, reach).map((value) => (value > 0.09 ? 1 : 0))
   // Beside a fold lies its shadow.
   return { folds: whole(folds, 3 * unit), specks: merged(whole(specks, 1.3 * unit), dust) }
+}
+
+/** Two folds that cross each other are one piece, but two lines. */
+function uncrossed(piece: number[], marks: Uint8Array, width: number, height: number): number[][] {
+  const { width: wide, height: tall } = boxOf(piece, width)
+  const isCross = wide > width * 0.4 && tall > height * 0.4 && piece.length < 14 * unitOf(width, height) * (wide + tall)
+  if (!isCross) return [piece]
+  return [standing, lying].map((way) => piece.filter((at) => marks[at] === way)).filter(({ length }) => length)
 }
 
 /**
@@ -305,6 +318,9 @@ function acrossOf(piece: number[], width: number): [x: number, y: number] {
   return [-Math.sin(along), Math.cos(along)]
 }
 
+/** How marks tell the way of their line; all others lean. */
+const [standing, lying] = [1, 2]
+
 /** Marks what is clearly brighter or darker than what lies `half` to both of its sides, while these are alike. */
 function markRidges(
   light: Values,
@@ -318,14 +334,15 @@ function markRidges(
   for (let y = half; y < height - half; y++) {
     for (let x = half; x < width - half; x++) {
       const at = y * width + x
+      if (marks[at]) continue
       const own = light[at]!
-      for (const way of ways) {
+      for (const [index, way] of ways.entries()) {
         const [one, other] = [light[at - way]!, light[at + way]!]
         const bright = own - Math.max(one, other)
         const dark = Math.min(one, other) - own
         const least = 0.06 + noise * 3 + Math.abs(one - other) * 1.2
         if (bright > least || dark > least * 1.6) {
-          marks[at] = 1
+          marks[at] = index + 1
           break
         }
       }

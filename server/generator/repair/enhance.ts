@@ -48,10 +48,18 @@ export async function enhanced(photo: Pixels, factor = 1, watch?: Watch): Promis
     const isGrainy = clean !== lit && sizeOf(photo) > mostClean
     return inStrips(sharp, 1, (strip) => sharpened(isGrainy ? denoised(strip, 3) : strip, 1, isGrainy ? 0.3 : 0.45))
   }
-  const close = await inOwnColours(lit, await seenClosely(sharp, softness.isShaken, photo, isSmall ? factor : 1, watch))
+  const seen = await seenClosely(sharp, softness.isShaken, photo, isSmall ? factor : 1, watch)
+  const close = await inOwnColours(lit, softness.isShaken ? seen : await withOwnGrain(sharp, seen))
   const scale = close.width / photo.width
   return inStrips(close, scale, (strip) => sharpened(strip, scale, 0.3))
 }
+
+/** The close look leaves skin and hair as smooth as if they were painted: a part of what the photo shows goes over it. */
+async function withOwnGrain(photo: Pixels, { width, height, data }: Pixels): Promise<Pixels> {
+  const own = toPixels(await resized(fromPixels(photo), width, height)).data
+  return { width, height, data: data.map((value, at) => mix(value, own[at]!, ownGrain)) }
+}
+const ownGrain = 0.35
 
 /** The close look finds colours in every photo; one that has none stays without. */
 async function inOwnColours(photo: Pixels, close: Pixels): Promise<Pixels> {

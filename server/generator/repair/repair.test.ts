@@ -152,6 +152,17 @@ it('finds folds, scratches and dust, but no edges and no grain', () => {
   expect(share(folds, untouched) + share(specks, untouched)).toBeLessThan(0.002)
 })
 
+it('finds folds that cross each other, in whatever shade they show', () => {
+  const isFold = (x: number, y: number) => Math.abs(y - 150) < 3 || Math.abs(x - 140) < 3
+  const { folds } = damageOf(
+    painted((x, y) => (isFold(x, y) ? 0.55 : y > 260 ? 0.97 : 0.3)),
+    [],
+  )
+  const wanted = marked((x, y) => isFold(x, y) && y < 250)
+  const found = wanted.filter((value, at) => value && folds[at])
+  expect(found.length / wanted.filter(Boolean).length).toBeGreaterThan(0.97)
+})
+
 it('leaves a chain and other highlights that are not as white as paper', () => {
   const isChain = (x: number, y: number) => Math.abs(y - 90 - x / 4) < 2
   const picture = painted((x, y) => (isChain(x, y) ? 0.66 : y > 200 ? 0.97 : 0.3))

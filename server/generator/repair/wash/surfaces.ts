@@ -32,7 +32,7 @@ export function trueSurfaces({ red, blue, width, height }: Wash, things: Apart['
       leaves[at]! += (isLeafy[0]! - leaves[at]!) * mask[at]!
     }
   }
-  const ground = groundTint(red, blue, width, height)
+  const ground = groundTint(blue, width, height)
   for (let at = 0; at < red.length; at++) {
     const [r, b] = [red[at]!, blue[at]!]
     // Brown earth and wood stay as they are.
@@ -53,16 +53,10 @@ function surfacesOf({ fine, across, down, light, depth }: Looks): [bare: Values,
 }
 
 /** Outdoors all that lies open reflects the sky; in rooms light is a little warm. */
-function groundTint(red: Values, blue: Values, width: number, height: number): { red: number; blue: number } {
-  const top = Math.floor(height * 0.15) * width
-  let [count, r, b] = [0, 0, 0]
-  for (let at = 0; at < top; at++) {
-    if (blue[at]! < 0.03) continue
-    count++
-    r += red[at]!
-    b += blue[at]!
-  }
-  return count > top * 0.3 ? { red: (r / count) * 0.35, blue: (b / count) * 0.35 } : { red: 0.015, blue: -0.03 }
+function groundTint(blue: Values, width: number, height: number): { red: number; blue: number } {
+  const top = blue.subarray(0, Math.floor(height * 0.15) * width)
+  const isSky = top.filter((value) => value >= 0.03).length > top.length * 0.3
+  return isSky ? { red: -0.02, blue: 0.04 } : { red: 0.015, blue: -0.03 }
 }
 
 function looksOf({ red: light, width, height }: Picture, toWidth: number, toHeight: number): Looks {

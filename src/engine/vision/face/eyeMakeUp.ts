@@ -229,7 +229,7 @@ export const eyeShadow =
           const indexes = lidIndexes.slice(0, 6)
           const edge = indexes.toReversed().map((index) => lid.moved(lid.under[index]!, 0, -0.09))
           const shape = [...indexes.map(lid.within), ...edge]
-          coats.push(coat(shape, outer ?? hex, 0.07, strength * 0.8))
+          coats.push(coat(shape, outer ?? hex, 0.07, strength * 0.55))
         }
         return coats
       },

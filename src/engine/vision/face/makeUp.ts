@@ -27,7 +27,7 @@ export type MakeUp = { readonly [area in MakeUpArea]?: Worn }
 // Lips
 
 type Finish = 'matt' | 'satin' | 'gloss'
-const shineOf: Readonly<Record<Finish, number>> = { matt: 0.85, satin: 1.1, gloss: 1.6 }
+const shineOf: Readonly<Record<Finish, number>> = { matt: 1, satin: 1.1, gloss: 1.6 }
 
 const lipstick =
   (hex: string, finish: Finish = 'satin', { liner, stain = false }: { liner?: string; stain?: boolean } = {}): Look =>
@@ -78,12 +78,12 @@ const blush =
       const bone = at(frame, side, [116, 345])
       const temple = at(frame, side, [127, 356])
       const shapes = {
-        apples: oval(between(apple, bone, -0.1), between(bone, temple, 0.3), frame.width * 0.08, -0.4),
+        apples: oval(between(apple, bone, -0.4), between(apple, bone, 0.9), frame.width * 0.1, -0.3),
         lifted: oval(between(apple, bone, 0.2), between(bone, temple, 0.35), frame.width * 0.09, -0.4),
         draped: oval(between(apple, bone, 0.4), between(bone, temple, 0.6), frame.width * 0.1, -0.3),
         sun: oval(between(apple, bone, -0.5), between(apple, bone, 0.8), frame.width * 0.1),
       }
-      return { ...powder(frame, [shapes[shape]], hex, 0.3, 0.12), gain: 0.96 }
+      return { ...powder(frame, [shapes[shape]], hex, 0.36, 0.13), gain: 0.96 }
     })
     if (shape !== 'sun') return cheeks
     const nose = oval(frame.moved(frame.at(5), -0.1, 0), frame.moved(frame.at(5), 0.1, 0), frame.height * 0.05)
@@ -261,8 +261,8 @@ const looks: { readonly [area in Exclude<MakeUpArea, 'sets'>]: readonly Look[] }
   eyeShadow: [
     eyeShadow('#b8836a', { height: 1.2, strength: 0.65 }),
     eyeShadow('#c26f7c', { outer: '#86404f', middle: '#f0bfb8', shine: 1.15, strength: 0.72 }),
-    eyeShadow('#b86e3e', { outer: '#7a4028', middle: '#e2a26c', shine: 1.2, strength: 0.64 }),
-    eyeShadow('#4a342b', { height: 1.45, outer: '#150c0a', under: true, strength: 0.92 }),
+    eyeShadow('#b07250', { outer: '#74422e', middle: '#dcab84', shine: 1.2, strength: 0.6 }),
+    eyeShadow('#5b4033', { height: 1.2, outer: '#271914', under: true, strength: 0.8 }),
     eyeShadow('#7a4a38', { height: 1.4, outer: '#3f2420', under: true, wing: 0.5 }),
     eyeShadow('#8a6aa8', { outer: '#4f3a70', middle: '#cdb4de' }),
     eyeShadow('#5f8060', { outer: '#34523a', wing: 0.6 }),
@@ -285,7 +285,7 @@ const looks: { readonly [area in Exclude<MakeUpArea, 'sets'>]: readonly Look[] }
     lipstick('#b3122a', 'matt'),
     lipstick('#d93a3a', 'gloss'),
     lipstick('#7a1f38', 'matt'),
-    lipstick('#d8705a'),
+    lipstick('#d66c62'),
     lipstick('#b03a78'),
     lipstick('#c08272', 'matt', { liner: '#86483c' }),
     lipstick('#c0364c', 'satin', { stain: true }),

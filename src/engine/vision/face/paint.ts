@@ -41,8 +41,13 @@ export interface Paint {
   readonly side?: Side
 }
 
-/** The mean colour of skin in white light, as shares of its lightness: what differs from it is the light's own colour. */
+/** The mean colour of skin in white light, as shares of its lightness. */
 const plainSkin: Color = [1.27, 0.94, 0.8]
+/** The palest and the brownest skin in white light: all others lie between the two. */
+const [palest, brownest]: readonly [Color, Color] = [
+  [1.1, 0.98, 0.91],
+  [1.45, 0.9, 0.63],
+]
 /** How light fair skin is in good light. */
 const fairSkin = 160
 /** Places that are bare skin on nearly everybody. */
@@ -76,10 +81,14 @@ export function skinNear(picture: Pixels, frame: FaceFrame, place: Point): Color
   return sum.map((value) => value / (whole || 1)) as unknown as Color
 }
 
-/** The colour of the light that falls on skin, by what it does to plain skin. */
-export const lightOn = (skin: Color): Color => {
+/** The colour of the light that falls on skin: what no skin has of its own. */
+export function lightOn(skin: Color): Color {
   const light = Math.max(4, lightOf(skin))
-  return skin.map((value, channel) => value / light / plainSkin[channel]!) as unknown as Color
+  const way = brownest.map((value, channel) => Math.log(value / palest[channel]!))
+  const own = skin.map((value, channel) => Math.log(Math.max(0.05, value / light) / palest[channel]!))
+  const along = own.reduce((sum, value, channel) => sum + value * way[channel]!, 0)
+  const brown = clamp(along / way.reduce((sum, value) => sum + value ** 2, 0))
+  return own.map((value, channel) => Math.exp(value - brown * way[channel]!)) as unknown as Color
 }
 
 /** A soft mask over a box: one value from 0 to 1 for each of its own pixels, which may be larger than the picture's. */
@@ -197,11 +206,10 @@ function coatOn({ color, cover, shine = 1, gain = 1, tone: own = 1 }: Paint, ski
   // Pigment reflects the light that is there: its colour and its strength show on the skin beside.
   const opaque = colorLight * (skinLight / fairSkin) ** 0.75
   const cast = lightOn(skin)
-  // Pale skin differs a little from plain skin in white light too; what differs much is coloured light. Through powder
-  // the skin itself shows.
+  // Through powder the skin itself shows.
   const follows = Math.min(0.9, 0.9 - 0.2 * cover + 0.2 * colorOfLight(...cast))
-  // Beside skin of little colour a light lipstick would glow like neon; a dark one may stand out.
-  const vivid = Math.min(1, spreadOf(skin) / spreadOf(plainSkin)) ** (0.6 * smoothStep(colorLight, 60, 115))
+  // Beside skin of little colour it would glow like neon.
+  const vivid = Math.sqrt(Math.min(1, spreadOf(skin) / spreadOf(palest)))
   const pigment = color.map(
     (value, channel) => (1 + (value / colorLight - 1) * vivid) * cast[channel]! ** follows,
   ) as unknown as Color
@@ -238,7 +246,7 @@ function coatOn({ color, cover, shine = 1, gain = 1, tone: own = 1 }: Paint, ski
 /** How far the parts of a colour lie from each other, as a share of its light. */
 const spreadOf = (color: Color): number => (Math.max(...color) - Math.min(...color)) / Math.max(0.5, lightOf(color))
 /** How much colour a photo has, from 0 to 1, by its skin. */
-const colourfulness = (skin: Color): number => smoothStep(spreadOf(skin), 0.05, 0.12)
+const colourfulness = (skin: Color): number => smoothStep(spreadOf(skin), 0.015, 0.05)
 
 /** Whom powder is made for: fair skin in good light. */
 const fair = plainSkin.map((value) => value * fairSkin) as unknown as Color
@@ -272,9 +280,6 @@ function meanUnder(mask: Mask, picture: Pixels): Color {
   return sum.map((value) => value / whole) as unknown as Color
 }
 
-/** Beyond its own colour a coat gets deeper, but its grain would turn around. */
-const deepest = 1.3
-
 /** Paints in place, under the light that falls on the person there. `bare` is the face without any paint. */
 export function applyPaint(picture: Pixels, bare: Pixels, frame: FaceFrame, surface: Surface, paint: Paint): void {
   const mask = softMask(paint, picture)
@@ -296,7 +301,7 @@ export function applyPaint(picture: Pixels, bare: Pixels, frame: FaceFrame, surf
   const painted = [0, 0, 0]
   eachPixel(mask, picture, (at, share) => {
     const light = 0.2126 * data[at]! + 0.7152 * data[at + 1]! + 0.0722 * data[at + 2]!
-    let part = Math.min(deepest, share * strength)
+    let part = Math.min(1, share * strength)
     // Powder does not show where the skin shines white.
     if (on === 'skin') part *= smoothStep(light / mean, 0.35, 0.7) * (1 - 0.7 * smoothStep(light, 205, 245))
     else if (on === 'hair') part *= 1 - 0.75 * smoothStep(light / skinLight, 0.68, 0.95)

@@ -1,6 +1,7 @@
-import { eachEyePixel, eyesOf } from '@/engine/vision/face/eyes'
-import { boundsOf, FaceFrame, type MeasuredFace } from '@/engine/vision/face/geometry'
-import { type Color, eachPixel, lightOf, skinNear, softMask } from '@/engine/vision/face/paint'
+import { type Eye, eachEyePixel, eyesOf, lids } from '@/engine/vision/face/eyes'
+import { boundsOf, distanceOf, FaceFrame, type MeasuredFace } from '@/engine/vision/face/geometry'
+import { applyPaint, type Color, eachPixel, lightOf, type Paint, skinNear, softMask } from '@/engine/vision/face/paint'
+import { uncovered } from '@/engine/vision/face/surface'
 import { outlines } from '@/engine/vision/outlines'
 import type { Pixels } from '@/platform/codec'
 import { clamp, smoothStep, sumOf } from '@/platform/numbers'
@@ -13,6 +14,8 @@ interface Whites {
 
 /** Teeth and eyes are a little yellow in white light. */
 const naturalWhite: Color = [1.04, 1.01, 0.88]
+/** The white that people like best. */
+const ivory: Color = [1.01, 1, 0.97]
 
 /** Takes the yellow and red out of what is nearly white, and lifts it, less where it is light already. */
 function whiten(picture: Pixels, { places, shares }: Whites, strength: number, lift: number): Pixels {
@@ -27,7 +30,7 @@ function whiten(picture: Pixels, { places, shares }: Whites, strength: number, l
   const white = sum.map((value, channel) => {
     const own = value / whole
     // What is white already must not turn blue.
-    return Math.min((own / naturalWhite[channel]!) ** 0.5, Math.max(1, own))
+    return Math.min((own / naturalWhite[channel]!) ** 0.4 * ivory[channel]!, Math.max(1, own))
   })
   const even = lightOf(white as unknown as Color)
   places.forEach((at, index) => {
@@ -56,19 +59,43 @@ export function withWhiterEyes(picture: Pixels, face: MeasuredFace, strength: nu
   return whites.places.length ? whiten(picture, whites, strength, 0.24) : picture
 }
 
-/** The picture with clear whites and irises that catch more light; pupils stay dark. */
+/** The picture with clear whites, irises that catch more light, and no shade below the eyes; pupils stay dark. */
 export function withSparklingEyes(picture: Pixels, face: MeasuredFace, strength: number): Pixels {
-  const result = withWhiterEyes(picture, face, strength)
-  const data = result === picture ? picture.data.slice() : result.data
+  const white = withWhiterEyes(picture, face, strength)
+  const result = { ...picture, data: white.data.slice() }
+  const { data } = result
+  const frame = new FaceFrame(face.landmarks)
   for (const eye of eyesOf(picture, face)) {
+    applyPaint(result, picture, frame, face.surface ?? uncovered, { ...rested(frame, eye), strength })
     eachEyePixel(picture, eye, (at, away, share) => {
-      const light = lightOf([data[at]!, data[at + 1]!, data[at + 2]!]) / 255
-      const iris = smoothStep(away, 1.2, 0.9) * smoothStep(light, 0.06, 0.25)
-      const gain = 1 + (0.8 * iris + 0.4 * (1 - iris)) * (1 - light) * share * strength
-      for (let channel = 0; channel < 3; channel++) data[at + channel]! *= gain
+      const light = lightOf([data[at]!, data[at + 1]!, data[at + 2]!])
+      const iris = smoothStep(away, 1.2, 0.9) * smoothStep(light, 15, 60)
+      const gain = 1 + (0.85 * iris + 0.45 * (1 - iris)) * (1 - light / 255) * share * strength
+      // A part of it is a white reflection: brown alone would turn red.
+      const own = gain ** 0.65
+      for (let channel = 0; channel < 3; channel++)
+        data[at + channel] = data[at + channel]! * own + light * (gain - own)
     })
   }
-  return { ...picture, data }
+  return result
+}
+
+/** Light on the shade between an eye and the cheek. */
+function rested(frame: FaceFrame, { side, opening }: Eye): Paint {
+  const edge = lids[side].lower.map((landmark) => frame.at(landmark))
+  const width = distanceOf(edge[0]!, edge.at(-1)!)
+  const lowered = (share: number) => edge.map((point) => frame.moved(point, 0, (share * width) / frame.height))
+  return {
+    shapes: [[...lowered(0.12), ...lowered(0.42).toReversed()]],
+    soft: width * 0.14,
+    free: opening,
+    color: [255, 255, 255],
+    strength: 1,
+    cover: 0,
+    gain: 1.28,
+    tone: 0,
+    on: 'skin',
+  }
 }
 
 /** Below this mean change, as a share of the light on the skin around them, nobody sees that eyes are brighter. */
@@ -127,5 +154,5 @@ export const showsTeeth = (picture: Pixels, face: MeasuredFace): boolean => teet
 /** The picture with whiter teeth; gums, lips and tongue stay. */
 export function withWhiterTeeth(picture: Pixels, face: MeasuredFace, strength: number): Pixels {
   const teeth = teethOf(picture, face)
-  return teeth ? whiten(picture, teeth, strength * 0.9, 0.2) : picture
+  return teeth ? whiten(picture, teeth, strength, 0.34) : picture
 }
