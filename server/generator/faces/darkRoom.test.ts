@@ -22,5 +22,5 @@ it('tells a black room from the hair that a flash lights before it, but not from
   const room = roomBehind(0.2)!
   expect(room[at(0.65)]).toBeLessThan(0.05)
   expect(room[at(1)]).toBeGreaterThan(0.95)
-  expect(roomBehind(0.03)).toBeNull()
+  for (const strand of [0.03, 0.075]) expect(roomBehind(strand)).toBeNull()
 })

@@ -10,8 +10,9 @@ const black = { light: 0.055, rough: 0.15 }
 const besideFair = { share: 0.36, below: 0.1 }
 /** Hair of so much light is fair. */
 const fairLight = 0.4
-/** Hair that is black itself in such a share cannot be told from the dark. */
+/** Hair that is black itself in such a share cannot be told from the dark, nor can hair that is hardly lighter. */
 const mostBlack = 0.1
+const besideBlack = 1.5
 /** In squares of the face's size: less of it are shadows in the hair. */
 const leastRoom = 0.02
 
@@ -35,6 +36,7 @@ export function darkRoom(
   // Beside the skin it surely is hair.
   const sure = combine(hair, soft(others, 0.04), (value, near) => (near > 0.1 ? value : 0))
   const usual = statisticsOf(light, sure).mean
+  if (usual < besideBlack * black.light) return null
   const ears = (centre.y + besideFair.below * size) * width
   const mostAt = (at: number) => (usual > fairLight && at > ears ? besideFair.share * usual : black.light)
   const dark = Uint8Array.from(even, (value, at) =>

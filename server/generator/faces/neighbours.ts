@@ -43,7 +43,7 @@ const aside = 3
 /** What a step through hair costs: along a lock next to nothing, and most from one lock into another one. */
 const steps = { down: 0.03, aslant: 0.1, aside: 1, up: 2, change: 12 }
 /** Farther than this a head is turned to the side. */
-const mostTurned = 0.6
+const mostTurned = 0.45
 /** Ways that go up again are found from round to round. */
 const rounds = 6
 

@@ -140,7 +140,7 @@ it('refuses children, small faces and those with nothing to make younger, with a
   vi.spyOn(KnownPerson.prototype, 'impression').mockResolvedValue({ age: 17, male: 0 })
   await expect(agedIn({ picture } as never, face, 20)).rejects.toMatchObject({ errorCode: 'looks_that_young' })
   vi.restoreAllMocks()
-  const small = await within(picture, (Math.max(picture.width, picture.height) * 70) / face.size)
+  const small = await within(picture, (Math.max(picture.width, picture.height) * 48) / face.size)
   const there = mainFace(await headsIn(small))!
   await expect(agedIn({ picture: small } as never, there, 65)).rejects.toMatchObject({ errorCode: 'face_small' })
 })

@@ -15,13 +15,15 @@ export interface Ageing extends Hair {
   isMan: boolean
   /** Only of men. */
   beard: OwnBeard | null
+  /** Where a beard would grow; only of men. */
+  grows: Pick<OwnBeard, 'zone' | 'front'> | null
   /** What a stranger would guess. */
   age: number
   creases: Values
 }
 
 /** Below this there is no skin to be seen that could grow old, and on a profile half of the face is missing. */
-const smallestFace = 90
+const smallestFace = 55
 const mostTurned = 0.78
 /** Nobody who looks younger than this can look younger still and be grown up. */
 const youngest = 18
@@ -48,7 +50,7 @@ async function sitterOf(person: KnownPerson): Promise<Ageing> {
   const own = isMan ? await person.beard() : null
   // The folds of an old face can look like a thin beard, and old women are often taken for men.
   const beard = own && own.cover > mix(0.02, 0.3, smoothStep(age, 50, 65)) ? own : null
-  return { ...(await hairOf(person)), isMan, beard, age, creases: await person.creases() }
+  return { ...(await hairOf(person)), isMan, beard, grows: own, age, creases: await person.creases() }
 }
 
 /** A guess far from 30 is more often wrong than one near it, as most who ask are young. */

@@ -146,7 +146,7 @@ function drawnForm(): Form {
       flesh,
       on([0.172, 0.225], [0.19, 0.28], [0.196, 0.34], [0.188, 0.4], [0.17, 0.45]),
       0.15,
-      mirrored(hanging(0.008 * own, 0.026, 0.08, 0.4, 0.3)),
+      mirrored(hanging(0.01 * own, 0.026, 0.08, 0.4, 0.3)),
     )
     // The bag below the eye.
     drawn(

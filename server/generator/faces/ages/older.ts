@@ -41,7 +41,7 @@ function agedSkin(sitter: Ageing, years: number): Picture {
   // Brown skin wrinkles less: the lines of a very old pale face would look carved into it.
   const late = smoothStep(years, 1.1, 1.4)
   const brown = late * brownOf(parts.skinColour)
-  const old = mix(years, Math.min(years, 1), late * mix(0.35, 1, brown))
+  const old = mix(years, Math.min(years, 1.2), late * mix(0.35, 1, brown))
   const places = placesOf(face.landmarks, width, height, size * 0.015)
   const shade = shadeOf(
     sitter,
@@ -131,7 +131,7 @@ function heightsOf(sitter: Ageing, places: Places, old: number): Values {
     return Math.min(1, (1.1 / (along + 0.01)) ** 3)
   })
   // A head that looks aside shows its folds from their flat side.
-  const most = mix(2.1, 1.4, smoothStep(Math.abs(turnOf(face)), 0.25, 0.55))
+  const most = mix(2.6, 1.7, smoothStep(Math.abs(turnOf(face)), 0.25, 0.55))
   // At last fine lines cross all of the skin.
   const crossed = mix(0.55, 1.35, smoothStep(old, 0.7, 1.4))
   const lineAt = linesOf(sitter)
@@ -312,7 +312,7 @@ function oldShape({ study: { picture }, face, parts, isMan, age }: Ageing, full:
   const bare = smoothStep(glasses, 0.06, 0.015)
   // A man's hairline climbs, most at both corners of the forehead.
   const climbed = isMan ? old * smoothStep(hat, 0.15, 0.03) : 0
-  const sagging = mix(1, 1.25, smoothStep(age, 42, 28))
+  const sagging = 1.6 * mix(1, 1.25, smoothStep(age, 42, 28))
   const sides = [-1, 1].flatMap((side) => {
     const of = (one: number, other: number) => (side < 0 ? one : other)
     // On a cheek that turns away the mouth lies too near to the jaw to let it hang.
@@ -321,10 +321,10 @@ function oldShape({ study: { picture }, face, parts, isMan, age }: Ageing, full:
       pull(face, of(136, 365), 0.12, 0, 0.024 * jowl),
       pull(face, of(210, 430), 0.12, 0, 0.028 * jowl),
       pull(face, of(176, 400), 0.06, -side * 0.012 * jowl, -0.012 * jowl),
-      pull(face, of(123, 352), 0.12, -side * 0.01 * old, 0.025 * old),
+      pull(face, of(123, 352), 0.12, -side * 0.01 * old, 0.035 * old),
       pull(face, of(21, 251), 0.12, -side * 0.02 * old, 0),
       pull(face, of(132, 361), 0.07, side * 0.012 * old, 0.05 * old),
-      pull(face, of(129, 358), 0.06, side * 0.028 * old, 0.018 * old),
+      pull(face, of(129, 358), 0.06, side * 0.036 * old, 0.022 * old),
       pull(face, of(67, 297), 0.14, side * 0.02 * climbed, -0.1 * climbed),
     ]
   })

@@ -1,6 +1,7 @@
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import type { Ageing } from '@server/generator/faces/ages/ages'
+import { withColourBack } from '@server/generator/faces/ages/colourBack'
 import { greyed } from '@server/generator/faces/ages/silver'
 import { hairOf } from '@server/generator/faces/dye'
 import { hairOnHead } from '@server/generator/faces/hairOnHead'
@@ -26,7 +27,16 @@ async function sitterWith(photo: string, shadeOf: (x: number, y: number, hair: n
   const study = { ...person.study, picture, light: luminanceOf(picture) }
   const beard = ownBeard(study, person.face, hair.parts)
   const onHead = await hairOnHead(study, person.face, await person.looseParts(), hair.mask)
-  return { ...hair, onHead, study, beard, isMan: true, age: 30, creases: new Float32Array(study.light.length) }
+  return {
+    ...hair,
+    onHead,
+    study,
+    beard,
+    grows: beard,
+    isMan: true,
+    age: 30,
+    creases: new Float32Array(study.light.length),
+  }
 }
 
 /** Mean light around a place, and how much neighbours differ there. */
@@ -110,4 +120,24 @@ it('whitens nothing beside the head that only passes for hair', async () => {
   for (const [at, value] of wall.entries()) if (value) most = Math.max(most, Math.abs(old.red[at]! - picture.red[at]!))
   expect(wall.some((value) => value > 0)).toBe(true)
   expect(most).toBe(0)
+})
+
+it('gives white hair and a white moustache their brown back, and leaves the cheeks between them alone', async () => {
+  const sitter = await sitterWith(shaven, () => 1)
+  const { face, study, mask } = sitter
+  const [lip, cheek] = [face.from(0, 0, -0.03), face.at(50)]
+  const white = copyOf(study.picture)
+  for (const plane of planesOf(white))
+    for (let at = 0; at < plane.length; at++) {
+      const [x, y] = [(at % white.width) - lip.x, Math.floor(at / white.width) - lip.y]
+      const isLip = Math.abs(x) < 0.15 * face.size && Math.abs(y) < 0.03 * face.size
+      if (isLip || mask.hair[at]! > 0.5) plane[at] = 0.85
+    }
+  const old = { ...sitter, study: { ...study, picture: white, light: luminanceOf(white) } }
+  const young = withColourBack(old, white, 1)
+  const change = (place: Point) => around(young, place, 2).light / around(white, place, 2).light
+  expect(change(lip)).toBeLessThan(0.7)
+  const hair = luminanceOf(young).filter((_, at) => sitter.onHead.core[at]! > 0.95 && mask.hair[at]! > 0.95)
+  expect(hair.reduce((sum, value) => sum + value, 0) / hair.length).toBeLessThan(0.5)
+  expect(change(cheek)).toBeGreaterThan(0.98)
 })

@@ -35,7 +35,7 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
   const { study, face, parts } = sitter
   const skinLight = statisticsOf(study.light, parts.skin).mean
   // In a dim room white hair is dim as well.
-  const bright = (0.27 + 0.65 * skinLight) * mix(0.86, 1.12, smoothStep(grey, 0.75, 1))
+  const bright = (0.27 + 0.65 * skinLight) * mix(0.86, 1.05, smoothStep(grey, 0.75, 1))
   const white = Math.min(bright, Math.max(0.3, endsOf(study.light).high * 0.98))
   const soft = softOn(picture.width, picture.height, face.size)
   // Real brows lie a little beside the place where every face has some.
@@ -60,9 +60,9 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
 /** White hair is a little warm, more so by a warm lamp, which shows on the skin, and where it was brown or red. */
 function whiteTint(skin: Colour, before: Colour): Colour {
   const [lamp, old] = [skin, before].map(([red, , blue]) => Math.log((red + 0.02) / (blue + 0.02)) - 0.47)
-  const warm = clamp(0.05 + 0.08 * lamp! + 0.02 * Math.max(0, old!), 0, 0.1)
+  const warm = clamp(0.05 + 0.08 * lamp! + 0.02 * Math.max(0, old!), 0, 0.07)
   // Between red and blue as lamps have it: otherwise it would be lilac, or green.
-  return tintOf([1 + warm, 1, 1 - 1.2 * warm])
+  return tintOf([1 + warm, 1 - 0.2 * warm, 1 - warm])
 }
 
 /** White strands come among the others, first at the temples and the hairline, until there are hardly any dark ones. */
@@ -70,8 +70,8 @@ function greyHair(greying: Greying, picture: Picture): Picture {
   const { face, parts, onHead, grey, soft, isMan, ownHair, fringe } = greying
   const beside = soft(parts.allSkin, 0.035)
   const front = soft(parts.allSkin, 0.08)
-  // Colour goes first; half of the strands are white at 65, and nearly all at 80.
-  const whites = 0.42 * grey ** 0.85 + 0.56 * grey ** 6
+  // Colour goes first; most strands are white at 65, and nearly all at 80.
+  const whites = 0.98 * grey ** 1.5
   // Single hairs far from the others stay as they are, and so does what only looks like hair beside a head.
   const sure = soft(greying.mask.hair, 0.03)
   const dark = intoTheDark(greying)
@@ -158,8 +158,9 @@ function softLight({ study, face, onHead, soft }: Greying, { width, height }: Pi
   const fine = drawnNoise(flow, width, height, share, { thick: size * 0.0018, long: size * 0.05, seed: 5 })
   const [sum, weight] = [soft(product(light.locks, share), 0.07), soft(share, 0.07)]
   return [
-    combine(sum, weight, (value, hair) => (1.8 * value) / (hair + 1e-3)),
-    combine(calm, fine, (value, hair) => 2.2 * value + 0.15 * hair),
+    // Streaks of another colour are no shade.
+    combine(sum, weight, (value, hair) => Math.tanh((1.5 * value) / (hair + 1e-3))),
+    combine(calm, fine, (value, hair) => 2 * Math.tanh(1.6 * value) + 0.4 * hair),
   ]
 }
 
@@ -265,8 +266,9 @@ function greyBeard(greying: Greying, picture: Picture): void {
   const planes = planesOf(picture)
   // Skin shines through every beard.
   const tone = mixed(tint, tintOf(parts.skinColour), mix(0.35, 0.2, thick))
-  const amount = 0.95 * grey ** 0.8
-  const old = smoothStep(grey, 0.6, 1)
+  // On a chin the first hairs are white long before those on the head.
+  const amount = 0.95 * grey ** 0.5
+  const old = smoothStep(grey, 0.4, 0.95)
   for (let row = 0, from = 0; row < box.height; row++) {
     for (let column = 0; column < box.width; column++, from++) {
       const at = (box.y + row) * width + box.x + column
@@ -303,7 +305,7 @@ function greyBrows(
   const old = smoothStep(grey, 0.45, 1)
   const planes = planesOf(picture)
   for (let at = 0; at < light.length; at++) {
-    const brow = smoothStep(near[at]!, 0.06, 0.3) * smoothStep(onHead.share[at]!, 0.9, 0.5)
+    const brow = smoothStep(near[at]!, 0.2, 0.55) * smoothStep(onHead.share[at]!, 0.9, 0.5)
     const share =
       Math.max(brow, fringe[at]!) *
       smoothStep(eyes[at]!, 0.35, 0.12) *
@@ -312,10 +314,13 @@ function greyBrows(
     if (share < 0.01) continue
     const bare = brightness(skin.map((plane) => plane[at]!) as unknown as Colour)
     const now = brightness(planes.map((plane) => plane[at]!) as unknown as Colour)
-    const hairy = share * smoothStep((bare - now) / Math.max(0.04, bare - dark), 0.05, 0.6)
+    const hairy = share * smoothStep((bare - now) / Math.max(0.04, bare - dark), 0.15, 0.75)
     if (hairy < 0.01) continue
     const hair = ((now + 0.02) / (even[at]! + 0.02)) ** 0.5
-    const faded = Math.max(bare * mix(0.5, isMan ? 0.8 : 0.88, old), Math.min(1.05 * bare, white * mix(0.2, 0.5, old)))
+    const faded = Math.max(
+      bare * mix(0.45, isMan ? 0.68 : 0.75, old),
+      Math.min(0.9 * bare, white * mix(0.2, 0.45, old)),
+    )
     // A thin white lock hardly stands out from the skin below it.
     const pale = mix(faded, bare, 0.8 * old * fringe[at]!)
     // The skin between the hairs is no hair that shines.

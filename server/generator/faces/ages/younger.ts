@@ -1,13 +1,13 @@
 import type { Ageing } from '@server/generator/faces/ages/ages'
+import { withColourBack } from '@server/generator/faces/ages/colourBack'
 import { oldForm, placesOf } from '@server/generator/faces/ages/form'
-import { dyed } from '@server/generator/faces/dye'
 import { pull, reshaped, swell, together } from '@server/generator/faces/reshape'
 import { shaved } from '@server/generator/faces/shaving'
 import { warpedBeforePlace } from '@server/generator/faces/steadyPlace'
 import { type FaceStudy, halfSeen, turnOf } from '@server/generator/faces/study'
 import { blended } from '@server/generator/pixels/blend'
 import { tintOf } from '@server/generator/pixels/colour'
-import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { spot } from '@server/generator/pixels/shapes'
 import { blurred, guided, luminanceOf, statisticsOf } from '@server/generator/pixels/values'
 import { readSoft, type Warp } from '@server/generator/pixels/warp'
@@ -15,7 +15,7 @@ import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export function younger(grown: Ageing, years: number): Picture {
   // How far back the way goes, from 0 to 1.
-  const young = clamp(0.75 + (grown.age - years) / 40)
+  const young = clamp(0.75 + (grown.age - years) / 40) * mix(1, 0.7, smoothStep(years, 35, 55))
   const sitter = years < bearded ? withThinBeard(grown) : grown
   // What is left of a beard gives the skin below it its grain.
   const skin = youngSkin({ ...sitter, beard: grown.beard }, young)
@@ -171,12 +171,7 @@ function youngHair(sitter: Ageing, picture: Picture, young: number): Picture {
   const grey =
     smoothStep((Math.max(r, g, b) - Math.min(r, g, b)) / (light + 0.05), 0.16, 0.06) * smoothStep(light, 0.28, 0.42)
   // Ash blond looks the same, but not on somebody of 25.
-  if (grey > 0.3 && age > 42)
-    return withYoungBeard(
-      sitter,
-      dyed(sitter, picture, () => youngTone, young),
-      young,
-    )
+  if (grey > 0.3 && age > 42) return withColourBack(sitter, picture, smoothStep(young, 0.7, 1))
   const result = copyOf(picture)
   for (let at = 0; at < parts.hair.length; at++) {
     const share = parts.hair[at]! * young
@@ -199,24 +194,6 @@ function withoutSilver({ study: { light }, face, beard }: Ageing, picture: Pictu
     const plain = mix(light[at]!, even[at]!, 0.75)
     for (const [index, plane] of planesOf(picture).entries())
       plane[at] = mix(plane[at]!, plain * tint[index]!, share * 0.8)
-  }
-  return picture
-}
-
-const youngTone: Colour = [0.27, 0.19, 0.14]
-
-/** A beard lives on the gaps between its hairs: they stay as they are, and all of it gets the new tone. */
-function withYoungBeard({ study: { light }, face, mask: { beard } }: Ageing, picture: Picture, young: number): Picture {
-  if (!beard) return picture
-  const even = blurred(light, picture.width, picture.height, face.size * 0.02)
-  const usual = statisticsOf(even, beard).mean + 0.01
-  for (let at = 0; at < light.length; at++) {
-    if (beard[at]! < 0.01) continue
-    const lit = clamp((even[at]! / usual) ** 0.7, 0.45, 1.15)
-    for (const [index, plane] of planesOf(picture).entries())
-      plane[at] = clamp(
-        mix(plane[at]!, youngTone[index]! * 0.8 * lit + (light[at]! - even[at]!) * 1.15, beard[at]! * young * 0.85),
-      )
   }
   return picture
 }
