@@ -1,7 +1,8 @@
 import { changedFaces, colouredPart } from '@server/generator/byWords/appearance'
 import { bared } from '@server/generator/byWords/bared'
 import { Bench } from '@server/generator/byWords/bench'
-import { extrasIn } from '@server/generator/byWords/extras'
+import { captioned, captionIn } from '@server/generator/byWords/caption'
+import { extrasIn, onAnimal } from '@server/generator/byWords/extras'
 import { changedPlace } from '@server/generator/byWords/place'
 import { exchanged, removed } from '@server/generator/byWords/removed'
 import { retouched } from '@server/generator/byWords/retouched'
@@ -48,6 +49,14 @@ const praise =
 
 /** Changes a photo as a sentence asks. Whatever it does not name stays as it is. */
 export async function editedByWords(picture: Picture, written: string, shop: Workshop): Promise<Edited> {
+  const caption = captionIn(written)
+  if (!caption) return changedByWords(picture, written, shop)
+  const isAlone = !readWish(caption.rest).meant().length
+  const before = isAlone ? { picture } : await changedByWords(picture, caption.rest, shop)
+  return { ...before, picture: await captioned(before.picture, caption) }
+}
+
+async function changedByWords(picture: Picture, written: string, shop: Workshop): Promise<Edited> {
   const prompt = written.replace(praise, '')
   const bench = new Bench(await studied(picture), shop, seedOf(readWish(prompt).text, shop.seed))
   let done = false
@@ -134,10 +143,18 @@ const keptColours = async (bench: Bench, before: Study, wish: Wish): Promise<boo
 const eachOnce = (words: string[]): string[] =>
   [...new Set(words)].filter((one, _, all) => !all.some((other) => other !== one && ` ${other} `.includes(` ${one} `)))
 
+const handing =
+  /\b(?:make|let|have) (?:me|us|him|her|them|the \w+) hold\b|\b(?:put|place|add) .*\b(?:in|into) (?:my|our|his|her|their) (?:\w+ )?(?:hands?|arms?)\b/
+
 /** Does what one part of a wish asks for; false when it is nothing that can be done with this photo. */
 async function changed(bench: Bench, wish: Wish): Promise<boolean> {
   // "Add the text happy birthday" is about letters, not about a mood.
   if (wish.has(...orders.text)) return false
+  // Nothing comes into hands that were busy before.
+  if (handing.test(wish.text)) return false
+  // Glasses and beards fit people alone.
+  if (onAnimal.test(wish.text) && wish.all(parts).some((part) => /^(beard|glasses|hair|lips|clothes)$/.test(part)))
+    return false
   if (await bared(bench, wish)) return true
   // Teeth are no things that could be painted.
   if (await retouched(bench, wish)) return true

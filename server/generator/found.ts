@@ -47,7 +47,27 @@ async function foundSubject(picture: Picture): Promise<Values | null> {
   const [pixels, people] = [toPixels(picture), peopleOf(picture)]
   const held = async (faces: readonly Face[]) => (await handsOf(pixels, faces)).flatMap(beforeFingers)
   const mask = await subjectIn(pixels, people, visionModels, { sessions, size: 'large' }, { held })
-  return mask && fromMask(mask)
+  return mask && withoutSpecks(fromMask(mask), picture)
+}
+
+/** So small a piece, far from all others, is a dark spot behind the hair and nothing that a photo is of. */
+const speck = { share: 0.03, near: 0.02 }
+
+function withoutSpecks(mask: Values, { width, height }: Picture): Values {
+  const pieces = piecesOf(
+    Uint8Array.from(mask, (value) => (value > 0.3 ? 1 : 0)),
+    width,
+    height,
+  )
+  const largest = Math.max(0, ...pieces.map((piece) => piece.length))
+  const drawn = (isSmall: boolean, reach: number) => {
+    const plane = new Float32Array(mask.length)
+    for (const piece of pieces)
+      if (piece.length < largest * speck.share === isSmall) for (const at of piece) plane[at] = 1
+    return blurred(plane, width, height, Math.max(width, height) * reach)
+  }
+  const [small, large] = [drawn(true, speck.near / 2), drawn(false, speck.near)]
+  return mask.map((value, at) => (small[at]! > 0.001 && large[at]! < 0.01 ? 0 : value))
 }
 
 /** Thumb and index finger point at what they hold. */

@@ -1,5 +1,7 @@
 // Things that words name, such as "the drum" or "the car on the left": where they are in a photo.
 import { cutSubject, likeness, meanColour, smallCopy, subjectOf } from '@server/generator/found'
+import { nouns } from '@server/generator/illustrated/nouns'
+import { isAnimal } from '@server/generator/illustrated/reading'
 import { greeneryIn } from '@server/generator/looks/season'
 import { groupIn, isBody, likeNobody, nobodies, peopleOf } from '@server/generator/models/people'
 import { fitted, seenIn } from '@server/generator/models/photos'
@@ -94,7 +96,9 @@ export async function changedThings(picture: Picture, asked: ThingAsked, colour?
     const isVessel = !asked.names.some((name) =>
       /\b(car|bus|van|truck|tram|train|taxi|bike|bicycle|motor\w*)\b/.test(name),
     )
-    return colour ? repainted(picture, await paintIn(picture, thing, isVessel), colour) : null
+    // Fur has spots, and no windows.
+    const isFur = asked.names.some((name) => isAnimal(nouns().words.get(name)?.name ?? ''))
+    return colour ? repainted(picture, isFur ? thing : await paintIn(picture, thing, isVessel), colour) : null
   }
   const soft = mapPlanes(picture, (plane) => blurred(plane, width, height, Math.max(width, height) / 60))
   return blended(picture, soft, blurred(thing, width, height, Math.max(width, height) / 400))

@@ -2,6 +2,8 @@ import { onCard } from '@server/generator/illustrated/card'
 import { greetingIn } from '@server/generator/illustrated/greetings'
 import { drawnPicture, newScene, wantsPhoto } from '@server/generator/illustrated/newScene'
 import type { Size } from '@server/generator/illustrated/pen'
+import { asked } from '@server/generator/illustrated/sentence'
+import { writtenIn } from '@server/generator/illustrated/signs'
 import { logoOf } from '@server/generator/logos/logo'
 import { type Look, looked } from '@server/generator/looks/looks'
 import { resized } from '@server/generator/pixels/picture'
@@ -20,7 +22,7 @@ import { textOf } from '@server/values'
 export async function newPicture(order: Order): Promise<Edited> {
   const { prompt, output } = order.step
   const size = sizeOf(output, false)
-  const greeting = ideaInEnglish(prompt) ? undefined : greetingIn(prompt)
+  const greeting = ideaInEnglish(prompt) ? undefined : (greetingIn(prompt) ?? captionIn(prompt))
   if (!greeting) return pictured(order, size)
   let drawn: Edited | undefined
   const picture = await onCard(greeting, size, async (inner) => {
@@ -31,11 +33,17 @@ export async function newPicture(order: Order): Promise<Edited> {
   return { ...drawn, picture, missing: drawn?.missing?.filter((words) => !isWritten(words)) }
 }
 
+/** Words that nothing in the picture could carry stand below it. */
+function captionIn(prompt: string): string | undefined {
+  const { said, nouns } = asked(prompt)
+  return nouns.some(({ inscription }) => inscription?.name) ? undefined : said
+}
+
 async function pictured({ request, step: { prompt } }: Order, { width, height }: Size): Promise<Edited> {
   const attempt = attemptOf(request)
   const drawn = newScene(prompt, attempt)
   if (drawn) return drawnPicture(drawn, { width, height })
-  const wish = readWish(prompt)
+  const wish = readWish(writtenIn(prompt)?.rest ?? prompt)
   const plan = planScene(wish, attempt)
   expectScene(wish)
   // Drawn larger than needed: leaves, windows and stars need the finer edges.

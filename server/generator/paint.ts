@@ -22,7 +22,7 @@ const shaded = 0.62
  * holds nothing, such as a bus with a white roof, has its paint wherever it is coloured.
  */
 export async function paintIn(picture: Picture, thing: Values, isVessel = true): Promise<Values> {
-  const coloured = colouredPart(picture, thing)
+  const coloured = colouredPart(picture, thing, isVessel ? 0.25 : 0.08)
   if (coloured && (!isVessel || isOnOutline(coloured, thing, picture))) return coloured
   const contents = coloured && spannedBy(coloured, picture)
   const body = contents ? combine(thing, contents, (own, other) => own * (1 - other)) : thing
@@ -58,14 +58,14 @@ function withoutFloor(paint: Values, { width, height }: Picture): Values {
 }
 
 /** Nothing when a thing has no colour of its own. */
-function colouredPart(picture: Picture, mask: Values): Values | undefined {
+function colouredPart(picture: Picture, mask: Values, least: number): Values | undefined {
   const { width, height } = picture
   const inside = Array.from({ length: Math.ceil(mask.length / 5) }, (_, index) => index * 5).filter(
     (at) => mask[at]! > 0.9,
   )
   const colourAt = (at: number): Colour => [picture.red[at]!, picture.green[at]!, picture.blue[at]!]
   const strong = inside.filter((at) => strengthOf(colourAt(at)) > 0.3)
-  if (strong.length <= inside.length * 0.25) return undefined
+  if (strong.length <= inside.length * least) return undefined
   const hues = new Float64Array(24)
   for (const at of strong) hues[Math.floor(hueOf(colourAt(at)) * 24) % 24]! += strengthOf(colourAt(at))
   const near = hues.map((count, at) => count + 0.5 * (hues[(at + 1) % 24]! + hues[(at + 23) % 24]!))

@@ -1,5 +1,6 @@
 import { join, normalize } from 'node:path'
 import { seedOf } from '@server/generator/pixels/random'
+import { spelledOut } from '@server/generator/words/hurried'
 import { GenerationError, type GenerationRequest } from '@server/jobs/generator'
 
 /** One step of a flow, as far as it decides what is made. */
@@ -27,7 +28,7 @@ export function stepsOf({ parameters }: Pick<Asked, 'parameters'>): Step[] {
     return {
       engine: text(engine),
       model: text(model),
-      prompt: text(prompt),
+      prompt: spelledOut(text(prompt)),
       params: record(params),
       inputs: (Array.isArray(inputs) ? inputs : []).map((input) => {
         const { source, role } = record(input)

@@ -2,7 +2,7 @@
 import type { Bench } from '@server/generator/byWords/bench'
 import { over } from '@server/generator/pixels/blend'
 import { hex } from '@server/generator/pixels/colour'
-import { copyOf, planesOf } from '@server/generator/pixels/picture'
+import { copyOf, planesOf, type Values } from '@server/generator/pixels/picture'
 import { randomFrom } from '@server/generator/pixels/random'
 import { drawn } from '@server/generator/pixels/svg'
 import { blurred } from '@server/generator/pixels/values'
@@ -13,12 +13,19 @@ import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 /** From the outer edge inwards, as the sun paints them. */
 const bow = ['#d8493a', '#ee8a3a', '#f4d85a', '#5fb86a', '#4a8fd8', '#6a5ac8'].map((colour) => hex(colour))
 
+/** The lowest row that still shows a good part of the sky: a gap between houses reaches far down. */
+function horizonOf(sky: Values, width: number): number {
+  for (let row = sky.length / width - 1; row > 0; row--)
+    if (sumOf(sky.subarray(row * width, (row + 1) * width)) > width * 0.3) return row
+  return sky.findLastIndex((value) => value > 0.5) / width
+}
+
 /** Rain far away shows a rainbow before the sky, and faintly before the hills under it. */
 export async function underRainbow(bench: Bench): Promise<boolean> {
   const { picture, light } = bench.study
   const { width, height } = picture
   const sky = await bench.sky()
-  const low = sky.findLastIndex((value) => value > 0.5) / width
+  const low = horizonOf(sky, width)
   const foot = Math.max(low, height * 0.35) + width * 0.1
   // Its top is seen, too, wherever there is room for it.
   const [x, y, radius] = [width * 0.6, foot, clamp(foot - height * 0.05, width * 0.3, width * 0.55)]
@@ -33,9 +40,9 @@ export async function underRainbow(bench: Bench): Promise<boolean> {
       const way = place * (bow.length - 1)
       const tone = mix(bow[Math.floor(way)]![index]!, bow[Math.ceil(way)]![index]!, way % 1)
       const share = 0.42 * smoothStep(place, 0, 0.2) * smoothStep(place, 1, 0.75) * smoothStep(row, y, y - radius * 0.5)
-      // Light is added to that of the sky; a white one has room for colours alone.
+      // Before a dark sky it shines; a white one has room for colours alone.
       const own = plane[at]!
-      const added = own + (1 - (1 - own) * (1 - tone * 0.6) - own * 0.75) * share
+      const added = mix(own, tone * mix(0.8, 1.1, light[at]!), share * 1.3)
       const tinted = own * mix(1, 0.45 + tone * 0.6, share)
       plane[at] = mix(own, clamp(mix(added, tinted, smoothStep(light[at]!, 0.6, 0.85))), sky[at]!)
     }

@@ -135,7 +135,7 @@ const boat =
   /(?<!\b(?:on|in|onto|into) (?:(?:an?|the|my) )?(?:\w+ )?)\b(?:(?:sail|row)?boat|sailing boat|yacht|ship|canoe)\b/
 
 /** The wardrobe fits nobody but people. */
-const onAnimal =
+export const onAnimal =
   /\b(?:on|to|for|give) (?:the|my|our|his|her|this) (?:\w+ )?(?:dog|puppy|cat|kitten|horse|pony|rabbit|bunny)s?\b/
 
 /** What one clause asks for; `english` has the words of the wardrobe. */

@@ -95,12 +95,18 @@ function otherPlaceIn(wish: Wish, weather?: Weather, season?: 'winter' | 'autumn
 }
 
 /** Whether whoever is in the photo would come along as a whole: of some only the hair stands out. */
-const holdsFaces = (subject: Values, { picture: { width }, faces }: Study): boolean =>
-  faces.every(({ centre, size, at }) => {
+function holdsFaces(subject: Values, { picture: { width }, faces }: Study): boolean {
+  const largest = Math.max(...faces.map(({ size }) => size))
+  return faces.every(({ centre, size, at }) => {
     const below = at(152)
     const places = [centre, below, { x: below.x, y: below.y + size * 0.7 }]
-    return places.every(({ x, y }) => (subject[Math.round(y) * width + Math.round(x)] ?? 1) > 0.4)
+    const held = places.map(({ x, y }) => (subject[Math.round(y) * width + Math.round(x)] ?? 1) > 0.4)
+    // Passers-by stay where they are.
+    const whole = held.filter(Boolean).length
+    // Of who leans forward the chest is not below the chin.
+    return whole > 1 || (size < largest * 0.8 && !whole)
   })
+}
 
 /** What has clouds of its own keeps them, and they get deeper. */
 const isCloudy = (light: Values, sky: Values): boolean => statisticsOf(light, sky).spread > 0.06
@@ -124,8 +130,11 @@ export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): 
         : await placedIn(study.picture, subject, planScene(wish, seed % 3, 'day'), seed)
     done = await bench.put(picture, isMoved)
     // Nobody else is there, and nobody gets a spacesuit.
+    const isHere = (thing: keyof typeof subjects) =>
+      new RegExp(`\\b(?:the|my|our|his|her|this) (?:${subjects[thing].replaceAll(' ', '|')})s?\\b`).test(wish.text)
     for (const thing of wish.all(subjects))
-      if (thing !== 'person' && !(thing === 'castle' && wish.has('eiffel'))) wish.unmet(...subjects[thing].split(' '))
+      if (thing !== 'person' && !isHere(thing) && !(thing === 'castle' && wish.has('eiffel')))
+        wish.unmet(...subjects[thing].split(' '))
     // A room can be drawn, but only to live in.
     bench.unmet.push(...(wish.text.match(/\b(?:office|cafe|library|kitchen|bedroom|hotel|restaurant)\b/g) ?? []))
     // Any city can be drawn, but few that somebody knows.

@@ -18,8 +18,22 @@ export const chocolate = '#8a5a3f'
 const fruits = /^(strawberry|cherries|blueberries|lemon|kiwi-fruit|tangerine|grapes|cookie|red-heart)$/
 const isName = /^\p{Lu}[\p{L}\p{M}'’-]{1,13}$/u
 
+/** "A poster of a tiger" is the tiger; and nobody asks for an empty sign. */
+function signed(result: Asked): void {
+  const { nouns, said } = result
+  const signs = nouns.filter(({ name }) => name === 'signboard')
+  if (said) for (const sign of signs) sign.inscription = { name: said }
+  else if (signs.length) {
+    const isShown = nouns[0] === signs[0] && nouns[1]?.relation === 'of'
+    if (!isShown) result.unknown.push(...signs.map(({ written }) => written))
+    result.nouns = nouns.filter((noun) => !signs.includes(noun))
+    if (result.nouns[0]) result.nouns[0].relation = 'and'
+  }
+}
+
 /** "For my grandson Tim who turns 7": he gets the cake, and is not in the picture. */
 export function inscribed(result: Asked, phrases: readonly Phrase[]): void {
+  signed(result)
   const [cake, ...others] = result.nouns
   const isSubject = cake?.name === 'birthday-cake' && cake.relation === 'and' && cake.many === 1
   if (!isSubject || (result.place && result.place !== 'party')) return
@@ -29,13 +43,15 @@ export function inscribed(result: Asked, phrases: readonly Phrase[]): void {
     noun !== undefined || english().words.has(word) || isSceneWord(word)
   const name = behind.find((phrase) => isName.test(phrase.written) && !isKnown(phrase))?.written
   const fruit = others.find((one) => fruits.test(one.name))
-  cake.inscription = { name, age: ageIn(behind), fruit: fruit?.name }
+  cake.inscription = { name: result.said ?? name, age: ageIn(behind) ?? ageSaid(result.said), fruit: fruit?.name }
   // Everybody else comes to the party.
   const isGiven = ({ kind }: Noun) => kind === 'person' && start >= 0
   result.nouns = [cake, ...others.filter((one) => one !== fruit && !isGiven(one))]
   result.unknown = result.unknown.filter((word) => word !== name)
   result.place = 'party'
 }
+
+const ageSaid = (words = ''): number | undefined => Number.parseInt(/\d{1,3}/.exec(words)?.[0] ?? '', 10) || undefined
 
 const isAge = /^(turns?|turning|gets|becomes|is|wird|aged?|has|at|years?|year old|years old|birthday|th|st|nd|rd)$/
 

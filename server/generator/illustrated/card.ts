@@ -21,12 +21,12 @@ const fonts: readonly (readonly [letters: RegExp, family: string, file: string])
 ]
 
 /** The words as large as the room for them allows, in one line or two. */
-function lettering(words: string, { width, height }: Size): Promise<Buffer> {
+export function lettering(words: string, { width, height }: Size, colour = ink): Promise<Buffer> {
   const [, family, file] = fonts.find(([letters]) => letters.test(words))!
   const text = words.replace(/[<>&]/g, (sign) => `&#${sign.charCodeAt(0)};`)
   return sharp({
     text: {
-      ...{ text: `<span foreground="${ink}">${text}</span>`, rgba: true, align: 'centre' },
+      ...{ text: `<span foreground="${colour}">${text}</span>`, rgba: true, align: 'centre' },
       ...{ font: family, width: Math.round(width), height: Math.round(height) },
       fontfile: resolve(join(contentFolder(), 'packages/gui_editor/assets/text_overlay/fonts', `${file}.ttf`)),
     },

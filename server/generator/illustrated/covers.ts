@@ -54,9 +54,18 @@ export function sheltered({ actor, noun, stage }: Joining): Outcome {
   return 'joined'
 }
 
+const isHouse = /^(house|hut|barn|house-with-garden)$/
+
 /** One looks over what is low, and out beside what is tall. */
 export function hidden({ actor, noun, stage }: Joining): Outcome {
   const { name, kind } = noun
+  if (isHouse.test(name) && actor.height < 120) {
+    const house = spriteOf(noun, stage)
+    const size = Math.max(150, actor.height * 2.2) / house.height
+    const aside = actor.width * 0.24 + (house.width * size) / 2
+    actor.svg += at(aside, 4, house.svg, size)
+    return 'joined'
+  }
   if (kind === 'person' || isFar.test(name) || alwaysFlies.test(name) || groups[name] || isCreature(name))
     return undefined
   const cover = spriteOf(noun, stage)

@@ -144,6 +144,27 @@ function withPaper({ nouns, words }: Asked): void {
   else if (nouns.length === 1) nouns.push(unsaid('notebook', 'with'))
 }
 
+/** Nobody fights a dragon with bare hands. */
+function armed(result: Asked): void {
+  const [who, other] = result.nouns
+  if (!says(result, /^fight(s|ing)$/) || !/^(knight|samurai|viking|pirate|prince|guard)$/.test(who?.name ?? '')) return
+  if (other?.relation !== 'with' && !result.nouns.some(({ name }) => name === 'dagger'))
+    result.nouns.splice(1, 0, unsaid('sword', 'with'))
+  result.undone = result.undone.filter((deed) => !/^fight/i.test(deed))
+}
+
+/** Cut flowers beside a cup stand in a vase on a table. */
+function inVase(result: Asked): void {
+  const { nouns, place } = result
+  const at = nouns.findIndex(({ name, relation }) => /^(tulip|rose|sunflower)$/.test(name) && relation === 'and')
+  const others = nouns.filter((_, index) => index !== at)
+  const isLaid =
+    others.length > 0 && others.every((noun) => isFood(noun) || /^(open-book|books|candle)$/.test(noun.name))
+  if (at < 0 || !isLaid || (place && !/^(cafe|table)$/.test(place))) return
+  nouns.splice(at, 1, unsaid('vase', 'and'), { ...nouns[at]!, relation: 'of' })
+  result.place = 'table'
+}
+
 /** What a deed is done with, when nobody names it. */
 const tools: readonly (readonly [deed: RegExp, tool: string])[] = [
   [/^(repair(s|ing)?|fix(es|ing))$/, 'wrench'],
@@ -175,7 +196,12 @@ function drawnAlready(result: Asked): void {
   const isStars = ({ name, many, relation }: Noun, index: number) =>
     index > 0 && name === 'star' && many > 1 && relation !== 'with'
   if (result.nouns.some(isStars)) result.time ??= 'night'
-  result.nouns = result.nouns.filter((noun, index) => !isStars(noun, index) && !(tank && noun.name.endsWith('fish')))
+  // From the moon the earth is seen in the sky.
+  const isAway = result.nouns[0]?.name === 'man-astronaut'
+  const isEarth = ({ name, relation }: Noun) => name === 'globe-showing-europe-africa' && relation === 'and'
+  result.nouns = result.nouns.filter(
+    (noun, index) => !isStars(noun, index) && !(tank && noun.name.endsWith('fish')) && !(isAway && isEarth(noun)),
+  )
 }
 
 /** "Drachen steigen lassen", "flyger drake": in some languages both have one name. */
@@ -336,6 +362,8 @@ export const broughtByDeeds: readonly ((result: Asked) => void)[] = [
   forSale,
   planting,
   onDevices,
+  armed,
+  inVase,
   withTools,
   withPaper,
   inSize,

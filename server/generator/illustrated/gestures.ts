@@ -207,7 +207,7 @@ function lathered(thing: Actor, side: number, up: number): void {
   thing.svg += foam.join('') + put('sponge', { x: side * wide * 0.48, y: -up + 7 * size, height: 11 * size })
 }
 
-const isSideways = ({ name }: Actor) => isCreature(name) && !heads[name] && drawings()[name]?.kind === 'nature'
+export const isSideways = ({ name }: Actor) => isCreature(name) && !heads[name] && drawings()[name]?.kind === 'nature'
 const isChasing = /^chas(es|ing)$/
 /** Drawn animals look to the left. */
 function facing(actor: Actor, before: Actor | undefined, next: Actor | undefined): void {

@@ -7,7 +7,7 @@ import { type Asked, isAnimal, type Noun } from '@server/generator/illustrated/r
 import { partFor } from '@server/generator/illustrated/wearing'
 
 const homes: readonly (readonly [PlaceName, RegExp])[] = [
-  ['mountains', /^(duck|swan)$/],
+  ['mountains', /^(duck|swan|lily-pad)$/],
   ['sea', swims],
   ['beach', /^lighthouse$/],
   [

@@ -295,7 +295,11 @@ export function missingIn(text: string): string[] {
   const wish = asked(text)
   const place = placeOf(wish)
   const { missing } = actorsOf({ wish, place, random: randomFrom(1), lit: false })
-  return [...new Set([...wish.unknown, ...missing, ...wish.undone])].filter((word) => !isShownBy(place, word))
+  // A card has room for them, a film has none.
+  const unread = wish.said && !wish.nouns.some(({ inscription }) => inscription?.name) ? [wish.said] : []
+  return [...new Set([...wish.unknown, ...missing, ...wish.undone, ...unread])].filter(
+    (word) => !isShownBy(place, word),
+  )
 }
 
 /** The same as a film: its layers move against each other, and those in it breathe. */

@@ -55,6 +55,12 @@ describe('who and what a sentence asks for', () => {
     ['en älg i skogen', 'moose @ forest'],
     ['Ein kleines Haus am See, mit Bergen dahinter', 'house @ mountains'],
     ['my husband fishing from a small boat', 'man, with fishing-pole, in canoe @ mountains'],
+    ['ein Opa und sein Enkel angeln am See', 'old-man, with fishing-pole, and boy @ mountains'],
+    ['frog on a lily pad', 'frog, on lily-pad @ mountains'],
+    ['flowers and a coffee cup for my cafe', 'amphora, of 3 tulip, and hot-beverage @ table'],
+    ['a poster of a tiger', 'tiger @ forest'],
+    ['a knight fighting a dragon', 'knight, with dagger, and dragon @ mountains'],
+    ['mi perro astronauta en marte', 'dog, as man-astronaut @ mars'],
     ['ein Junge schaukelt im Garten', 'boy, on swing @ garden'],
     ['un gatto che suona la chitarra sulla luna', 'cat, with guitar @ moon'],
     ['бабушка кормит кур во дворе', 'old-woman, with rooster @ garden'],
@@ -258,6 +264,28 @@ it('writes on a cake for whom it is, and invites nobody else', () => {
   expect(cakeFor('a birthday cake with strawberries for my grandson Tim who turns 7')).toEqual(['Tim', 7, 0])
   expect(cakeFor('Ein Geburtstagskuchen für meine Oma Gerda, sie wird 80')).toEqual(['Gerda', 80, 0])
   expect(cakeFor('a boy with a birthday cake')).toEqual([undefined, undefined, 1])
+})
+
+it.each([
+  ['a sign for my shop that says OPEN', 'signboard', 'OPEN'],
+  ["a girl holding a sign saying 'save the bees'", 'signboard', 'save the bees'],
+  ['un cartel que diga Abierto en una playa', 'signboard', 'Abierto'],
+  ['a birthday cake that says Happy 70th Oma', 'birthday-cake', 'Happy 70th Oma'],
+  ['a cat that says i hate mondays', undefined, 'i hate mondays'],
+  ['a woman who reads a book', undefined, undefined],
+])('%s: what is to be read, and on what', (text, name, words) => {
+  const { nouns, said } = asked(text)
+  expect([nouns.find(({ inscription }) => inscription?.name)?.name, said]).toEqual([name, words])
+})
+
+it('gives each their own mood, whichever side of them it is named on', () => {
+  const moods = (text: string) => asked(text).nouns.map(({ mood }) => mood)
+  expect(moods('surprised grandma and a sad old man')).toEqual(['surprised', 'sad'])
+  expect(moods('the man is angry at his dog')).toEqual(['angry', undefined])
+  expect(moods('une petite fille triste et un chat')).toEqual(['sad', undefined])
+  const face = (text: string) =>
+    actorsOf({ wish: asked(text), place: 'meadow', random: randomFrom(3), lit: false }).actors[0]!.svg
+  expect(new Set(['a girl', 'a sad girl', 'an angry girl', 'a laughing girl'].map(face)).size).toBe(4)
 })
 
 it('sails ships behind whoever is on the beach', async () => {

@@ -52,6 +52,7 @@ const seats: Record<string, readonly [number, number, Pose]> = {
   treehouse: [0.19, 0.36, 'sit'],
   sled: [-0.04, 0.86, 'ground'],
   puddle: [0, 0.3, 'stand'],
+  'lily-pad': [-0.08, 0.4, 'stand'],
   footbridge: [0, 0.9, 'stand'],
 }
 /** What one sits in: how high the rim before one's knees is, as a share of its height. */

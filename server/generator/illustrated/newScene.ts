@@ -32,6 +32,7 @@ interface NewScene extends DrawnScene {
 
 /** What is said and what it is a picture of: a plate holds food, and lit windows belong to a house. */
 const sayings: readonly (readonly [RegExp, string])[] = [
+  [/\btrick[- ]or[- ]treat(?:ing|ers)?\b/gi, 'at halloween'],
   [/\b[Hh]appy [Bb]irthday,? (?:to |dear |my )*(\p{Lu}\p{L}+)/gu, 'birthday cake for $1'],
   [/\btea party with\b(.+)$/i, '$1 drinking tea'],
   [/\bplate of ([\p{L} ]+?)(?= (?:on|with|in|at|and)\b|[,.]|$)/giu, '$1 on a plate'],

@@ -135,7 +135,7 @@ function personOf(noun: Noun, { wish, random, place }: Stage, pose: Pose, raised
     return whole(inTone(active, tone), noun.child ? 74 : 100)
   const sleeps = noun.asleep === true
   if (sleeps && (/^(stand|ground)$/.test(pose) || place === 'sofa')) return lying(looksOf(noun, random))
-  const looks = { ...looksOf(noun, random), sleeps }
+  const looks = { ...looksOf(noun, random), sleeps, mood: noun.mood }
   const dances = /danc/.test([...doing].join())
   const drawn = (gesture: Gesture) => person(looks, pose, raised, dances, gesture)
   // Riders look where they go.

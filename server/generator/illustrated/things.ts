@@ -3,7 +3,7 @@ import { drawings } from '@server/generator/illustrated/drawings'
 import { isFar } from '@server/generator/illustrated/kinds'
 import { nouns as english, type Named } from '@server/generator/illustrated/nouns'
 import type { Phrase } from '@server/generator/illustrated/phrases'
-import { isRoofOf, settled } from '@server/generator/illustrated/positions'
+import { hasRoof, isRoofOf, settled } from '@server/generator/illustrated/positions'
 import {
   after,
   articles,
@@ -181,7 +181,9 @@ export function add(reading: Reading, named: Named, { english: word, written, pl
   if (said.relation === 'wearing' && costumeOf(noun.name, noun.brings) && noun.kind === 'person') said.relation = 'as'
   const isPerson = noun.kind === 'person'
   // "A picture of a cat" is about the cat, and what is far away is behind everything.
-  const isAlone = (said.relation === 'of' && !last) || (said.relation === 'behind' && isFar.test(noun.name))
+  const isAlone =
+    (said.relation === 'of' && !last) ||
+    (said.relation === 'behind' && isFar.test(noun.name) && !(last && hasRoof.test(noun.name)))
   let next: Pending = isAlone ? { ...said, relation: 'and' } : said
   // "My dad as a knight" is that knight; children and women put on his hat.
   const costume = /^(girl|boy|woman|old-woman|baby)$/.test(last?.name ?? '') && costumeOf(noun.name, noun.brings)
@@ -211,7 +213,7 @@ export function add(reading: Reading, named: Named, { english: word, written, pl
   const isSkin = isPerson && !next.tone && shade !== undefined
   result.nouns.push({
     ...(next.isFamily && { isFamily: true }),
-    ...{ within: next.within, asleep: next.asleep },
+    ...{ within: next.within, asleep: next.asleep, mood: next.mood },
     ...{ ...noun, written, relation: next.relation, old: next.old, hair: next.hair },
     ...{ colour: (isSkin ? undefined : next.colour) ?? noun.colour, tone: isSkin ? shade : next.tone },
     ...{ many: next.many ?? (plural ? 3 : 1), size: next.size ?? 1, child: (next.size ?? 1) < 1 || word === 'child' },

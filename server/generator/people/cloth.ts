@@ -249,7 +249,12 @@ function sidesOf(mask: Values, width: number, height: number, { size }: Wearer, 
 export function repainted(picture: Picture, mask: Values, colour: Colour): Picture {
   const light = luminanceOf(picture)
   const size = Math.sqrt(mask.reduce((sum, value) => sum + value, 0))
-  const [shade, bright] = [shadeOn(picture, light, size, mask), exposureOf(light)]
+  const { shade, usual } = shadeOn(picture, light, size, mask)
+  // Red and green on a dark sofa are deep ones; who asks for white wants it white.
+  const chroma = Math.max(...colour) - Math.min(...colour)
+  const wanted = colour.reduce((sum, value) => sum + onCurve(toLinear, value) / 3, 0)
+  const deep = clamp((usual / wanted) ** 0.3, 0.55, 1)
+  const bright = exposureOf(light) * mix(1, deep, smoothStep(chroma, 0.15, 0.4))
   const result = copyOf(picture)
   for (const [index, plane] of planesOf(result).entries()) {
     const base = onCurve(toLinear, colour[index]!) * bright
@@ -259,8 +264,8 @@ export function repainted(picture: Picture, mask: Values, colour: Colour): Pictu
   return result
 }
 
-/** The light on a thing without its own colour: about 1 where it is lit, less in the shade. */
-function shadeOn({ width, height }: Picture, light: Values, size: number, mask: Values): Values {
+/** The light on a thing without its own colour, about 1 where it is lit and less in the shade, and how light it usually is. */
+function shadeOn({ width, height }: Picture, light: Values, size: number, mask: Values) {
   const values: number[] = []
   for (let at = 0; at < mask.length; at += 7) if (mask[at]! > 0.9) values.push(onCurve(toLinear, light[at]!))
   values.sort((one, other) => one - other)
@@ -269,5 +274,6 @@ function shadeOn({ width, height }: Picture, light: Values, size: number, mask: 
   const depth = mix(0.6, 1, smoothStep(usual, 0.01, 0.12))
   const calm = usual < 0.06 ? guided(light, light, width, height, Math.max(2, size * 0.02), 0.03) : light
   const floor = 0.002 + usual * 0.04
-  return calm.map((value) => clamp(((onCurve(toLinear, value) + floor) / (usual + floor)) ** depth, 0.02, 2.6))
+  const shade = calm.map((value) => clamp(((onCurve(toLinear, value) + floor) / (usual + floor)) ** depth, 0.02, 2.6))
+  return { shade, usual }
 }

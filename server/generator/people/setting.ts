@@ -12,7 +12,7 @@ import {
   toMask,
   type Values,
 } from '@server/generator/pixels/picture'
-import { blurred } from '@server/generator/pixels/values'
+import { blurred, luminanceOf } from '@server/generator/pixels/values'
 import { finished } from '@server/generator/scenes/finish'
 import { type ScenePlan, stageOf } from '@server/generator/scenes/scene'
 import { partOf } from '@/engine/vision/trained/colourFit'
@@ -47,8 +47,16 @@ export async function placedIn(
     ]
   const { cut, feet } = await onGround(cutSubject(picture, subject))
   const ground = feet === null ? behind : shadedBelow(behind, cut, feet)
-  const lit = graded(cut, { exposure: dark, tint, shadows: tone(ambient), lights: tone(sun) })
+  const lit = graded(cut, { exposure: dark + underexposed(picture), tint, shadows: tone(ambient), lights: tone(sun) })
   return { picture: over(ground, lit), isMoved: feet !== null }
+}
+
+/** How much light a whole photo lacks that was taken in the dark: dark skin and black clothes are no lack. */
+function underexposed(picture: Picture): number {
+  const light = luminanceOf(picture)
+    .filter((_, at) => at % 13 === 0)
+    .sort()
+  return clamp(Math.log2(0.82 / Math.max(0.05, light[Math.floor(light.length * 0.97)]!)) * 1.4, 0, 0.8)
 }
 
 /** −1 where the left side of the upper half is hidden more than the right one, else 1. */

@@ -181,6 +181,17 @@ const sayings: readonly (readonly [RegExp, string])[] = [
     'sharper',
   ],
   [/\btoo (?:pale|dull)\b/gi, 'colourful'],
+  [/\b(?:less|not so|too) (?:messy|busy|cluttered|distracting)\b/gi, 'blurred'],
+  [/\b(?:clean|tidy)(?: up)? (?=(?:the|my) (?:background|room)\b)/gi, 'blur '],
+  [
+    /\b(?:cv|resume|job(?: application| interview)?) (?:photo|picture|headshot)\b|\b(?:photo|picture) for (?:my |a |the )?(?:cv|resume|job(?: application| interview)?)\b|\b(?:make me )?look (?:more )?professional\b/gi,
+    'application photo',
+  ],
+  // Whatever it is for, it is no part of the wish.
+  [
+    /\bfor (?:(?:my|our|the|an?) )?(?:(?:online|web) ?)?(?:shop|store|website|instagram|facebook|whatsapp|ebay|etsy|vinted|profile|phone)\b/gi,
+    '',
+  ],
   // The hour tells more of the light than the season.
   [/\bsummer(?:'?s)? (?=(?:evening|night|morning|sunset|sunrise)\b)/gi, ''],
   [/\b(?:too|less|not so) cold\b/gi, 'warmer'],
@@ -229,6 +240,14 @@ export function withWhomItMeans(prompt: string): string {
   return sentences.join('')
 }
 
+function strangeIn(side: string): string[] {
+  const wish = readWish(side)
+  wish.has(...wish.text.split(' ').filter((word) => readWish(word).colours.length > 0))
+  wish.all(parts)
+  wish.find(patterns)
+  return wish.missing()
+}
+
 /** "The dress blue and the lips red" are two changes, too: each has a thing and its colour or pattern. */
 function byColours(part: string): string[] {
   const sides = part.split(/\band\b|,/i).filter((side) => side.trim())
@@ -236,7 +255,11 @@ function byColours(part: string): string[] {
     const wish = readWish(side)
     return wish.all(parts).length > 0 && (wish.colours.length > 0 || wish.find(patterns) !== undefined)
   }
-  return sides.length > 1 && sides.every(isWhole) ? sides : [part]
+  // "And my tie blue" is no wish for a blue suit, whether we can do it or not.
+  const isOther = (side: string) => readWish(side).colours.length > 0 && strangeIn(side).length > 0
+  return sides.length > 1 && isWhole(sides[0]!) && sides.slice(1).every((side) => isWhole(side) || isOther(side))
+    ? sides
+    : [part]
 }
 
 /** What a person or an animal has on itself. */

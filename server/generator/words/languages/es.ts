@@ -245,6 +245,6 @@ export const es: Language = {
     'application-photo':
       'foto-para-el-currículum foto-para-currículum foto-de-currículum foto-para-el-cv foto-para-cv foto-de-cv',
     'passport-photo':
-      'foto-de-pasaporte foto-para-el-pasaporte foto-para-pasaporte foto-de-carnet foto-carnet foto-tipo-carnet foto-de-carné foto-de-dni',
+      'foto-tipo-pasaporte foto-profesional foto-para-linkedin foto-de-pasaporte foto-para-el-pasaporte foto-para-pasaporte foto-de-carnet foto-carnet foto-tipo-carnet foto-de-carné foto-de-dni',
   },
 }

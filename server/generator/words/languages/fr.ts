@@ -16,7 +16,7 @@ export const fr: Language = {
     the: 'le la les l',
     in: 'dans en',
     on: 'sur',
-    at: 'au aux à a',
+    at: 'au aux à a devant',
     with: 'avec par',
     without: 'sans',
     of: 'de du des d',
@@ -242,6 +242,7 @@ export const fr: Language = {
     'too-dark': 'trop-sombre trop-foncé trop-foncée',
     'too-bright': 'trop-clair trop-claire trop-lumineux trop-lumineuse',
     'application-photo': 'photo-de-cv photo-pour-cv photo-pour-mon-cv photo-pour-le-cv photo-de-candidature',
-    'passport-photo': 'photo-d-identité photo-identité photo-de-passeport photo-pour-le-passeport photo-pour-passeport',
+    'passport-photo':
+      'photo-de-profil-professionnelle photo-professionnelle photo-d-identité photo-identité photo-de-passeport photo-pour-le-passeport photo-pour-passeport',
   },
 }

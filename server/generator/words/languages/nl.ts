@@ -257,6 +257,6 @@ export const nl: Language = {
     take: 'haal neem',
     shave: 'scheer',
     'application-photo': 'sollicitatiefoto cv-foto foto-voor-cv foto-voor-mijn-cv',
-    'passport-photo': 'pasfoto paspoortfoto',
+    'passport-photo': 'pasfoto paspoort-foto paspoortfoto',
   },
 }

@@ -241,6 +241,6 @@ export const pt: Language = {
     'too-bright': 'muito-claro muito-clara claro-demais clara-demais',
     'application-photo': 'foto-para-currículo foto-para-o-currículo foto-de-currículo foto-para-cv foto-para-o-cv',
     'passport-photo':
-      'foto-3x4 foto-de-passaporte foto-para-passaporte foto-para-o-passaporte foto-tipo-passe foto-passe foto-de-identidade',
+      'foto-profissional foto-para-linkedin foto-3x4 foto-de-passaporte foto-para-passaporte foto-para-o-passaporte foto-tipo-passe foto-passe foto-de-identidade',
   },
 }

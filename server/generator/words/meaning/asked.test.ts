@@ -19,6 +19,9 @@ it.each([
   ['убери прыщи', 'clear the skin'],
   ['rends mes cheveux plus foncés', 'make my hair darker'],
   ['make it look like 1980', 'make it look vintage'],
+  ['make the background less messy', 'make the background blurred'],
+  ['photo for my resume', 'application photo'],
+  ['foto profissional', 'passport photo'],
 ])('knows what is asked for in every language: %s', (sentence, english) => {
   expect(told(sentence)).toEqual([english])
 })
@@ -52,6 +55,11 @@ it('does what it can of several wishes and names the others in the words of the 
     ['make me blonde hair'],
     ['schreib alles Gute drauf'],
   ])
+})
+
+it('hears a place beside its hour, and keeps the colour of a tie off the suit', () => {
+  expect(told('mets moi devant la mer au coucher du soleil').join()).toContain('sea')
+  expect(told('make my suit grey and my tie blue')).toEqual(['make my suit grey', 'my tie blue'])
 })
 
 it('takes nobody out of a photo who is only mentioned', () => {

@@ -96,6 +96,9 @@ function partsOf({ written, english, sure, ability }: Meant): readonly Part[] | 
   // "Remove the wires" sounds like "remove the noise".
   const isNoise = deeds.includes('parts noise') && !named.includes('parts noise')
   if (isOurs && (isKnown || isTakenOut || (isNoise && named.includes('removing')))) return parts
+  // "Put me by the sea at sunset" is more than a sunset.
+  const isAway = taken.test(translated) && named.some(isPlace) && !deeds.some(isPlace)
+  if (isAway) return parts
   // They know more colours than the other reader, too.
   const isColoured = named.some(isColour)
   const shared = deeds.filter((one) => named.includes(one) || (isColoured && isColour(one)))
@@ -127,6 +130,8 @@ const { fillers: _, removing, orders, ...tables } = vocabulary
 const aside = /^(removing|colours|orders (left|right|middle|everybody|others))/
 const goingWords = /\b(out|away|gone|nobody|only|just|alone|shaven?|transparent|disappear|vanish)\b/i
 const isEnglishText = (text: string): boolean => isEnglish(text.toLowerCase().match(/[\p{L}\p{M}]+/gu) ?? [])
+const taken = /\b(?:put|add|take|place|set|bring|send|want) (?:me|us|him|her|them)\b/
+const isPlace = (meaning: string): boolean => /^places (?!clouds)/.test(meaning)
 const isColour = (meaning: string): boolean => meaning.startsWith('colours ')
 const details = /^(colours|patterns|fabrics|frames|beards|orders (left|right|middle|everybody))/
 

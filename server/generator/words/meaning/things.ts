@@ -128,7 +128,9 @@ export function thingAsked(sentence: string): ThingAsked | undefined {
     const verb = phrases.findIndex(({ english }) => words.test(english))
     // "Turn the photo of my dog black and white" is about the photo.
     const isAboutAll = says('photo', 'picture', 'image', 'everything') || isGrey.test(sentence)
-    if (verb < 0 || (deed === 'paint' && (!painted || isAboutAll))) continue
+    // "Make me hold a red rose" paints none.
+    const isOther = isAboutAll || says('hold', 'holds', 'holding')
+    if (verb < 0 || (deed === 'paint' && (!painted || isOther))) continue
     // "Everything but the dog" keeps the dog alone.
     const but = deed === 'remove' ? phrases.findIndex(({ english }) => /^(but|except)$/.test(english)) : -1
     const things = thingsIn(phrases, Math.max(verb, but))
