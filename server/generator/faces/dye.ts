@@ -68,8 +68,8 @@ export function withStrands({ onHead }: Hair, picture: Picture, coloured: (stran
 export function lightOn({ lock, strand }: Strand, bright: number, covered = 0): number {
   // Black hair lives on its shine, in white hair all strands lie close together.
   const [pale, dark] = [smoothStep(bright, 0.45, 0.85), smoothStep(bright, 0.3, 0.08)]
-  const contrast = mix(0.32, 0.2, pale) * (1 - 0.25 * covered) + 0.26 * dark
-  const most = mix(mix(1.8, 1, covered), 2.2, dark)
+  const contrast = mix(0.32, 0.2, pale) + 0.26 * dark
+  const most = mix(mix(1.8, 1.4, covered), 2.2, dark)
   const bent = (value: number) => (value > 0 ? most * Math.tanh(value / most) : Math.max(-2.5, value))
   // Lights weigh more than shadows: all together they stay at 1.
   return Math.exp(contrast * (bent(lock) + bent(strand) - contrast))
@@ -100,13 +100,14 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
   const soft = softOn(picture.width, picture.height, face.size)
   const share = withoutNeighbours(hair)
   const own = { ...hair, onHead: { ...onHead, share } }
-  const front = soft(parts.allSkin, 0.08)
+  const front = soft(parts.allSkin, 0.12)
   // The first hairs beside the skin, whatever line the mask ends by.
   const first = combine(
     soft(share, 0.035),
     soft(parts.allSkin, 0.045),
     (inside, skin) => smoothStep(inside, 0.97, 0.5) * smoothStep(skin, 0.02, 0.15),
   )
+  const faint = mix(0.92, 0.2, smoothStep(usual / skinLight, 0.9, 1.15))
   const shaved = fadedSides(hair, skinLight)
   // Skin differs as well: half of what it shows is the lamp's.
   const lamp = lampTint(parts.skinColour).map(Math.sqrt)
@@ -114,19 +115,21 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
     const tone = colourAt(strand.at).map((part, channel) => part * lamp[channel]!) as unknown as Colour
     // The darker the hair was, the deeper its new colour: black hair gets no paler than a colourist would get it.
     const pure = brightness(tone) * exposure
-    const wanted = pure * Math.min(1, (usual + 0.005) / pure) ** 0.04
+    const wanted = pure * Math.min(1, (usual + 0.005) / pure) ** 0.2
     // Black dye makes no hair lighter.
     const base = mix(Math.min(wanted, usual), wanted, smoothStep(wanted, 0.12, 0.22))
-    // A colourist leaves hair that gets lighter a little darker where it begins, and beside the face it lies in the shade.
     const lifted = smoothStep(base / usual, 1.1, 2.4)
-    // What lies on the forehead itself are the ends of a fringe.
-    const near = front[strand.at]!
-    const roots = smoothStep(near, 0.02, 0.35) * smoothStep(near, 0.75, 0.45) * lifted
     const covered = smoothStep(usual / base, 1.1, 2)
     const lit = lightOn(strand, base, covered) * beside[strand.at]! ** lifted
-    const fresh = inLight(tone, base * lit * (1 - 0.3 * roots))
-    // Through the first thin hairs their old colour and the skin are seen.
-    const thin = Math.max(0.25 * roots, 0.92 * (1 - lifted) * first[strand.at]!, shaved[strand.at]!)
+    // Bleached hair stays darker where it begins, and between its locks any is deep: one even tone is a wig.
+    // What lies on the forehead itself are the ends of a fringe.
+    const near = front[strand.at]!
+    const isFringe = smoothStep(near, 0.5, 0.7)
+    const roots = 0.8 * smoothStep(near, 0, 0.35) * (1 - isFringe)
+    const depths = 0.6 * smoothStep(strand.lock + 0.6 * strand.strand, 0, -2)
+    const fresh = inLight(tone, base * lit * (1 - lifted * roots) * (1 - Math.max(lifted, 0.6 * covered) * depths))
+    // Through the first thin hairs their old colour and the skin are seen; white ones would be a rim.
+    const thin = Math.max(mix(faint, 0.6 * (1 - isFringe), lifted) * first[strand.at]!, shaved[strand.at]!)
     return mixed(strand.own, fresh, amount * (1 - thin))
   })
 }
@@ -142,10 +145,10 @@ function fadedSides({ study, face, parts, onHead }: Hair, skinLight: number): Va
     const [x, y] = [(at % picture.width) - centre.x, Math.floor(at / picture.width) - centre.y]
     const across = Math.abs(x * right.x + y * right.y) / size
     const below = (x * down.x + y * down.y) / size
-    if (below > 0.35) hanging += parts.hair[at]!
+    if (below > 0.2) hanging += parts.hair[at]!
     sides[at] = smoothStep(across, 0.3, 0.42) * smoothStep(below, -0.6, -0.4)
   }
-  const short = smoothStep(hanging / size ** 2, 0.08, 0.04)
+  const short = smoothStep(hanging / size ** 2, 0.06, 0.03)
   const even = softOn(picture.width, picture.height, size)(light, 0.025)
   const usual = onHead.light.usual + 0.005
   const way = Math.log(skinLight / usual)

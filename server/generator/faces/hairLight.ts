@@ -65,7 +65,7 @@ export function hairLight(
       return own > 0 ? own * (1 - 0.8 * near) : own
     }),
     strands: seen.map(
-      (value, at) => Math.min(value, mix(4, 0, thin[at]!)) + Math.max(dull[at]!, thin[at]!) * drawn[at]! * lost,
+      (value, at) => Math.min(value, mix(4, 0, thin[at]!)) + Math.max(dull[at]!, 1.7 * thin[at]!) * drawn[at]! * lost,
     ),
     usual,
   }

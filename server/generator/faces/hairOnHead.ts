@@ -253,12 +253,15 @@ async function shareIn(
     // A dark hat looks like the hair below it: only what clearly is a single strand lies on it.
     const worn = hat ? hat[at]! * smoothStep(close[at]!, 0.6, 0.2) : 0
     const beside = foreign[at]! * smoothStep(close[at]!, 0.3, 0.05)
+    // White hair before a bright window is told by the mask alone.
+    const alike = smoothStep(sure[at]!, 2, 1) * (1 - fixed[at]!)
     weights[at] = mix(
-      0.002 + 0.3 * clearly ** 4 + 0.02 * deep + 0.1 * Math.max(bareSkin, hidden, beside, 3 * worn),
+      0.002 + 0.3 * clearly ** 4 + 0.02 * deep + 0.1 * Math.max(bareSkin, hidden, beside, 3 * worn, alike),
       0.15,
       single,
     )
-    return mix(smoothStep(value, 0.25, 0.75) * (1 - worn), strand[at]!, single)
+    const toned = mix(smoothStep(value, 0.25, 0.75), smoothStep(close[at]!, 0.1, 0.9), alike)
+    return mix(toned * (1 - worn), strand[at]!, single)
   })
   const known = combine(study.person, parts.allHair, Math.max)
   const share = grownFrom(head, withoutWall(await mattedBy(picture, wanted, weights), known, soft), width, height, soft)

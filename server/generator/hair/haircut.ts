@@ -43,7 +43,7 @@ export const haircuts = {
   'shoulder-length': { below: 0.6, ends: 0.95, body: 1, ragged: 0.14 },
   longer: { below: 0.75, longer: true },
   blowout: { volume: 0.13 },
-  'beach-waves': { wave: { by: 0.085, long: 1 }, volume: 0.02 },
+  'beach-waves': { wave: { by: 0.085, long: 0.75 }, volume: 0.02 },
   sleek: { sleek: true },
 } satisfies Record<string, Haircut>
 

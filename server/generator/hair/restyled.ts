@@ -199,4 +199,4 @@ export function restyled(head: Head, { volume, wave }: Restyling): Picture {
   })
   return mapPlanes(moved, (plane) => plane.map((value, at) => clamp(value * light[at]!)))
 }
-const shine = 0.18
+const shine = 0.3
