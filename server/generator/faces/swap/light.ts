@@ -1,6 +1,6 @@
-import { leftEye, lips, mouth, oval, rightEye } from '@server/generator/faces/landmarks'
+import { leftEye, mouth, oval, rightEye } from '@server/generator/faces/landmarks'
 import type { FaceStudy } from '@server/generator/faces/study'
-import { areaOf, belowOf } from '@server/generator/faces/swap/areas'
+import { areaOf } from '@server/generator/faces/swap/areas'
 import { brightness } from '@server/generator/pixels/colour'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { spanned } from '@server/generator/pixels/spanned'
@@ -9,11 +9,12 @@ import {
   combine,
   luminanceOf,
   merged,
+  product,
   reducedValues,
   statisticsOf,
   stretchedValues,
 } from '@server/generator/pixels/values'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** The light of a picture, and how red and how blue it is beside green: as logarithms, so that lamps add up. */
 type Apart = [light: Values, reds: Values, blues: Values]
@@ -52,90 +53,65 @@ export interface Lit {
 
 /** So much the fine lines of a face may stand out beyond those of the head that wears it. */
 const mostFine = 1.3
-/** So much their own lines are drawn out where the head is sharper, and their shades where its photo has more depth. */
+/** So much its own lines are drawn out where the head is sharper, and its eyes where that photo has more depth. */
 const mostCrisp = 1.2
-const mostDeep = 1.3
-/** How far cheekbones and folds stand out in soft light, and how deep the lines of a forehead are, as logarithms. */
-const mostBright = 0.15
-const mostShady = 0.4
-const deepestLine = 0.1
+const mostDeep = 1.4
 /** How far the light on one part of a face may change beside that on all of it. */
-const mostBeside = 0.35
-/** How far the colour of a place on the skin differs from the skin around it. */
-const mostTint = 0.12
+const mostBeside = 0.2
+/** In soft light the shades of a face get as soft; what differs more than this from the skin around it has a colour of its own. */
+const leastForm = 0.45
+const deepestShade = 0.3
+/** What has so much less colour than the skin around it is none. */
+const paleSkin = 0.85
 
 /**
- * A face in the large light and the colour of the skin there: what is finer stays its own. Whatever has no colour, as teeth and
- * the white of an eye, has none there either.
+ * A face in the light and the colour of the skin there. What has less colour than skin, as teeth and the white of an eye, stays
+ * as pale beside it, and what has more, as lips and shades, stays as much redder.
  */
 export function inLightOf(own: Lit, there: Lit, face: FaceStudy): Picture {
   const { width, height } = own.picture
   const [from, to] = [own, there].map(({ picture }) => takenApart(picture)) as [Apart, Apart]
   const large = (planes: Apart, skin: Values) => planes.map((plane) => largeLight(plane, skin, face, width, height))
-  const [largeHere, largeThere] = [large(from, own.skin), large(to, there.skin)]
-  const mean = statisticsOf(largeThere[0]!, own.skin).mean - statisticsOf(largeHere[0]!, own.skin).mean
-  const gain = combine(largeThere[0]!, largeHere[0]!, (value, before) => {
-    const beside = value - before - mean
-    return mean + mostBeside * Math.tanh(beside / mostBeside)
-  })
+  const [largeHere, largeThere] = [large(from, own.skin), large(to, there.skin)] as [Apart, Apart]
+  // Below hair and hands nobody knows the light: what both show tells how much brighter it is.
+  const common = product(own.skin, there.skin)
+  const compared = sumOf(common) > sumOf(own.skin) * 0.2 ? common : own.skin
+  const mean = statisticsOf(largeThere[0], compared).mean - statisticsOf(largeHere[0], compared).mean
+  const forms = combine(from[0], largeHere[0], (value, all) => value - all)
+  const formsThere = combine(to[0], largeThere[0], (value, all) => value - all)
+  const softer = clamp(
+    statisticsOf(formsThere, there.skin).spread / (statisticsOf(forms, own.skin).spread + 1e-3),
+    leastForm,
+    1,
+  )
   // Pores and lashes are about as sharp as those of the head.
   const [fine, like] = [fineIn(from[0], own.skin, face, width, height), fineIn(to[0], there.skin, face, width, height)]
   const sharper = like.spread / fine.spread
   const crisp = clamp(sharper < 1 ? Math.min(1, sharper * mostFine) : Math.max(1, sharper / mostFine), 0.4, mostCrisp)
   // A photo whose black is grey would lie on the head like a veil.
-  const part = areaOf(face, width, height)
-  const eyes = merged(part(leftEye, 1.3), part(rightEye, 1.3))
-  const deeper = clamp(depthIn(to[0], largeThere[0]!, eyes) / depthIn(from[0], largeHere[0]!, eyes), 1, mostDeep) - 1
-  // Nothing gleams more than the head's own skin.
-  const gleam = gleamOn(to[0], there.skin)
-  const strays = straysOn(from[0], largeHere[0]!, own.skin, face, width, height)
+  const eyes = merged(...[leftEye, rightEye].map((eye) => areaOf(face, width, height)(eye, 1.5, 0.02)))
+  const deeper = clamp(depthIn(to[0], largeThere[0], eyes) / depthIn(from[0], largeHere[0], eyes), 1, mostDeep) - 1
   const light = from[0].map((value, at) => {
-    const shade = Math.min(0, value - largeHere[0]![at]!)
-    const lit = value + gain[at]! - strays[at]! + shade * deeper + (crisp - 1) * fine.values[at]!
-    return lit - Math.log1p(Math.exp((lit - gleam) * 8)) / 8
+    const beside = largeThere[0][at]! - largeHere[0][at]! - mean
+    const form = forms[at]!
+    const soft = (1 - eyes[at]!) * (1 - softer) * deepestShade * Math.tanh(form / deepestShade)
+    const lit = value + mean + mostBeside * Math.tanh(beside / mostBeside) - soft
+    return lit + Math.min(0, form) * deeper * eyes[at]! + (crisp - 1) * fine.values[at]!
   })
-  // Hairs, lashes and most irises are brown, whatever sky or sunset they mirror.
-  const lipped = part(lips, 1.1)
-  const dark = combine(from[0], largeHere[0]!, (value, all) => smoothStep(all - value, 0.25, 0.9)).map(
-    (value, at) => value * (1 - 0.5 * eyes[at]!) * (1 - lipped[at]!),
-  )
-  // No lips are violet by themselves, either.
-  const inner = part(mouth, 1.05)
-  const cold = dark.map((value, at) => Math.max(value, lipped[at]! * (1 - inner[at]!) * 0.6))
+  // Only in eyes and mouth is anything white by itself: pale skin is none the less skin.
+  const part = areaOf(face, width, height)
+  const white = merged(part(leftEye, 1.25), part(rightEye, 1.25), part(mouth, 1.1))
   const [reds, blues] = ([1, 2] as const).map((channel) => {
-    const bound = channel === 2 ? cold : dark
-    const [mean, wanted] = [statisticsOf(from[channel], own.skin).mean, statisticsOf(to[channel], there.skin).mean]
-    // What has no colour in white light takes on a little of the lamp there; what has more than the skin, as lips, keeps it.
-    const scale = 0.8 * clamp(Math.abs(mean) > 0.02 ? wanted / mean : 1, 0, 1.15)
     // A grey photo stays grey.
-    const vivid = 0.85 * smoothStep(Math.abs(wanted), 0.02, 0.08)
+    const vivid = smoothStep(Math.abs(statisticsOf(to[channel], there.skin).mean), 0.02, 0.08)
     return from[channel].map((value, at) => {
-      const beside = value - largeHere[channel]![at]!
-      const tint = beside * (beside * mean > 0 ? Math.max(vivid, scale) : scale)
-      const there = largeThere[channel]![at]!
-      // Only lips are much redder than skin.
-      const plain = Math.max(own.skin[at]!, beside * mean > 0 ? 1 - lipped[at]! : 0)
-      const seen = there + mix(tint, mostTint * Math.tanh(tint / mostTint), plain)
-      // Skin that is grey or blue is painted.
-      const colour = (seen - there * 0.6) * there < 0 ? mix(seen, there * 0.6, own.skin[at]!) : seen
-      const brown = there * mix(0.6, 0.9, own.skin[at]!)
-      return mix(colour, brown, bound[at]! * ((colour - brown) * there < 0 ? 1 : 0.7))
+      const [usual, wanted] = [largeHere[channel][at]!, largeThere[channel][at]!]
+      const pale = clamp(value / (paleSkin * (Math.abs(usual) > 0.02 ? usual : Math.sign(usual || 1) * 0.02)), 0, 1)
+      const share = mix(1, pale, white[at]!)
+      return wanted * share + (value - usual * share) * vivid
     })
   }) as [Values, Values]
   return putTogether(width, height, [light, reds, blues])
-}
-
-/** What a face brings along that is none of it: patches of a hard light, and single curls on its forehead. */
-function straysOn(light: Values, large: Values, skin: Values, face: FaceStudy, width: number, height: number): Values {
-  const left = combine(light, large, (value, all) => value - all)
-  const forms = aroundOn(left, skin, face, width, height, [0.08, 0.04])
-  const even = blurred(light, width, height, face.size * 0.025)
-  const below = belowOf(face, 9, width)
-  return forms.map((form, at) => {
-    const most = form > 0 ? mostBright : mostShady
-    const curl = Math.min(0, light[at]! - even[at]! + deepestLine)
-    return form - most * Math.tanh(form / most) + (curl && curl * skin[at]! * smoothStep(below(at), 0.04, 0))
-  })
 }
 
 /** How far the darkest of a part lies below the light on the skin. */
@@ -146,19 +122,16 @@ function depthIn(light: Values, large: Values, part: Values): number {
   return Math.max(0.2, shades[Math.floor(shades.length * 0.95)] ?? 0)
 }
 
-function gleamOn(light: Values, skin: Values): number {
-  const seen = light.filter((_, at) => skin[at]! > 0.8).sort()
-  return (seen[Math.floor(seen.length * 0.98)] ?? 0) + 0.04
-}
-
 /** The finest lines of a picture, and how much they stand out on the skin. */
 function fineIn(light: Values, skin: Values, { size }: FaceStudy, width: number, height: number) {
   const values = combine(light, blurred(light, width, height, size * 0.006), (value, soft) => value - soft)
   return { values, spread: statisticsOf(values, skin).spread }
 }
 
-/** The farthest that light and colours move to meet those beside them. */
-const farthest = [0.4, 0.06, 0.06]
+/** The farthest that light and colours of a whole face move to meet those beside it. */
+const farthest = [0.2, 0.06, 0.06]
+/** A shade beside the rim is none of the whole face: what is left of a step in the light gives way there alone. */
+const nearRim = 0.035
 
 /**
  * What is `laid` onto a head takes on the colours of the skin `below` it where it ends: `region` is where it lies, and `free`
@@ -175,10 +148,17 @@ export function closedOnto(laid: Lit, below: Picture, region: Values, free: Valu
   const steps = here.map((plane, channel) => {
     const own = aroundOn(plane, laid.skin, face, width, height, [0.1, 0.05, 0.025])
     const other = aroundOn(there[channel]!, inside, face, width, height, [0.1, 0.05, 0.025])
-    const most = farthest[channel]!
-    return combine(other, own, (value, before) => most * Math.tanh((value - before) / most))
+    return combine(other, own, (value, before) => value - before)
   })
-  const moves = spanned(steps, rim, width, height)
+  const limited = steps.map((plane, channel) =>
+    plane.map((step) => farthest[channel]! * Math.tanh(step / farthest[channel]!)),
+  )
+  const moves = spanned(limited, rim, width, height)
+  const shades = combine(steps[0]!, limited[0]!, (step, most) => step - most)
+  const [left, known] = [product(shades, rim), rim].map((values) =>
+    blurred(values, width, height, face.size * nearRim),
+  ) as [Values, Values]
+  moves[0] = moves[0]!.map((move, at) => move + left[at]! / (known[at]! + 0.15))
   return putTogether(
     width,
     height,

@@ -46,17 +46,25 @@ it.each([
   ['they look to different sides', [18, 0], [-20, 0], undefined],
   ['the face is a little turned', [18, -5], [2, -6], undefined],
   ['the face is turned and seen from above', [22, -10], [-2, 3], undefined],
-  ['the head is turned farther than the face', [2, 0], [19, -5], undefined],
-  ['the head looks aside', [2, 0], [25, 0], 'head_turned'],
-  ['the head looks aside and down', [2, 0], [17, -20], 'head_turned'],
+  ['the head is turned farther than the face', [2, 0], [25, 0], undefined],
+  ['the face leans forward and aside', [13, -28], [1, -5], undefined],
+  ['the face is seen from above and the head from below', [-1, -3], [9, 22], undefined],
+  ['the head looks aside', [2, 0], [32, 0], 'head_turned'],
+  ['the head looks aside and down', [2, 0], [24, -24], 'head_turned'],
   ['the head looks at the ceiling', [5, -10], [-1, 28], 'head_turned'],
-  ['the face leans forward and aside', [13, -28], [1, -5], 'face_hidden'],
-  ['the face is seen from below and the head from above', [4, 5], [4, -14], 'face_hidden'],
-  ['the face is seen from the side', [27, 0], [2, 0], 'face_hidden'],
+  ['the face leans far forward and aside', [20, -38], [1, -2], 'face_hidden'],
+  ['the face is seen from the side', [32, 0], [2, 0], 'face_hidden'],
   ['both are nearly profiles', [32, 0], [-32, 0], undefined],
 ] as const)('knows whom a face fits: %s', async (_name, from, to, errorCode) => {
   const checked = checkWearer(headWith(from[0], from[1]), headWith(to[0], to[1]))
   await (errorCode ? expect(checked).rejects.toMatchObject({ errorCode }) : expect(checked).resolves.toBeUndefined())
+})
+
+it('takes the eyes of a face with glasses onto a turned head only where that wears some, too', async () => {
+  const wearing = (yaw: number) =>
+    ({ ...headWith(yaw, 0), appearance: async () => ({ eyeWear: {}, beard: null }) }) as unknown as KnownPerson
+  await expect(checkWearer(wearing(1), headWith(16, 0))).rejects.toMatchObject({ errorCode: 'face_hidden' })
+  await expect(checkWearer(wearing(1), wearing(16))).resolves.toBeUndefined()
 })
 
 it.each([

@@ -58,11 +58,11 @@ function hasClosedEyes(face: FaceStudy): boolean {
 /** What is measured on a head that looks straight into the camera. */
 const usualPitch = -6
 /** So many degrees a face can be turned, aside and up or down together: beyond that its features bend. */
-const mostTurned = 22
+const mostTurned = 28
 /** Where the near half of a face stands for its far one, too, a turn shows less. */
 const fromNearHalf = 0.7
-/** Seen from below or above, a smile and the lids have another bow: that shows sooner than a turn aside. */
-const upAndDown = 1.25
+/** Both halves of a face stay in sight however far it leans: that shows later than a turn aside. */
+const upAndDown = 0.75
 /** Glasses are stiff: with them a head can't be turned by more. */
 const mostWithGlasses = 13
 
@@ -90,8 +90,10 @@ export async function checkWearer(taken: KnownPerson, person: KnownPerson): Prom
   // No half of a nose tells what the whole one is like.
   const isHalf = Math.abs(taken.turn) > 0.5 && Math.abs(taken.turn) - Math.abs(person.turn) > 0.15
   // Nor does half a beard: its hairs would lie in a pattern.
-  const isHalfBearded = Math.abs(taken.turn) - Math.abs(person.turn) > 0.2 && (await taken.appearance()).beard
-  const isStiff = Math.abs(aside) > mostWithGlasses && (await taken.appearance()).eyeWear
+  const hidesCheek = Math.abs(taken.turn) > 0.2 && Math.abs(taken.turn) - Math.abs(person.turn) > 0.12
+  const isHalfBearded = hidesCheek && (await taken.appearance()).beard
+  const bringsGlasses = (await taken.appearance()).eyeWear && !(await person.appearance()).eyeWear
+  const isStiff = Math.abs(aside) > mostWithGlasses && bringsGlasses
   if (isFar || isHalf || isHalfBearded || isStiff) throw hiddenFace()
   // Brightened, a face that was hardly lit is noise.
   const [dim, bright] = [await brightSkinOf(taken), await brightSkinOf(person)]

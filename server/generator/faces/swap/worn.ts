@@ -113,13 +113,11 @@ function newPart(head: Head, isBelowBrows: boolean): Values {
   const outline = grown(pointsAt(face.landmarks, [...jaw, ...aboveBrows]), 0.96).map((point, index) =>
     index < jaw.length ? point : face.from(aboveBrows[index - jaw.length]!, 0, top),
   )
-  const part = filled(width, height, outline, face.size * 0.025)
+  const part = filled(width, height, outline, face.size * 0.035)
   const eyes = [leftEye, rightEye].map((eye) => areaOf(face, width, height)(eye, 1.4, 0.015))
-  return merged(
-    part,
-    ...(isBelowBrows ? eyes : []),
-    ...(beardOn(head.beard, face) > leastBeard ? [beardArea(head)] : []),
-  )
+  // On the far side of a turned head a brow reaches its outline: no feature ends half-way.
+  const brows = isBelowBrows || isFringed ? [] : browsOf(face, width, height, 1.2)
+  return merged(part, ...eyes, ...brows, ...(beardOn(head.beard, face) > leastBeard ? [beardArea(head)] : []))
 }
 
 /** How far each place on the upper edge of the brows is hidden so far `above` it. */
