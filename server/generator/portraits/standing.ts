@@ -75,9 +75,10 @@ export function gathered(
   const tops = people.map(({ picture }) => topOf(picture) / height)
   const highest = tops.indexOf(Math.min(...tops))
   // Hair or a hat that the photo cuts off has to end with the frame.
-  const wished = sitters[highest]!.cut.top ? 0 : headroom.wished
+  const { cut } = sitters[highest]!
+  const wished = cut.top ? 0 : headroom.wished
   const closer = Math.min(headroom.closest, (1 - wished) / (1 - tops[highest]!))
-  return closer > 1.03 ? placed(closer) : people
+  return closer > (cut.top ? 1 : 1.03) ? placed(closer) : people
 }
 
 /** The first row that shows more of somebody than a loose hair. */
