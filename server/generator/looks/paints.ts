@@ -45,9 +45,9 @@ function strokesOf(subject: Subject): Picture {
         const at = y * width + x
         const [bristle, care] = [bristles[at]!, detail[at]!]
         // Each bristle carries the colour of where it comes from, and its ridge catches the light.
-        const away = Math.round((bristle - 0.5) * 20 * unit * (1 - 0.9 * care))
+        const away = Math.round((bristle - 0.5) * 20 * unit * (1 - 0.97 * care))
         const from = clamp(y + away, 0, height - 1) * width + clamp(x + away, 0, width - 1)
-        const ridge = x && y ? clamp((bristle - bristles[at - width - 1]!) * 0.34, -0.07, 0.07) * (1 - 0.6 * care) : 0
+        const ridge = x && y ? clamp((bristle - bristles[at - width - 1]!) * 0.34, -0.07, 0.07) * (1 - 0.88 * care) : 0
         strokes[at] = mix(plane[from]!, other[from]!, care) * (1 + ridge)
       }
     }
