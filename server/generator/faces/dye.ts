@@ -76,7 +76,7 @@ export function lightOn({ lock, strand }: Strand, bright: number, covered = 0): 
 }
 
 /** How much of the light on the face reaches the hair beside it, around 1: a side in the shade has hair in the shade. */
-export function lightBeside({ study, face, parts }: Hair): Values {
+function lightBeside({ study, face, parts }: Hair): Values {
   const soft = softOn(study.picture.width, study.picture.height, face.size)
   const skinLight = statisticsOf(study.light, parts.skin).mean
   const [sum, weight] = [soft(product(study.light, parts.skin), 0.22), soft(parts.skin, 0.22)]
@@ -87,8 +87,20 @@ export function lightBeside({ study, face, parts }: Hair): Values {
 const darknessOf = (light: Values): number =>
   smoothStep(light.reduce((sum, value) => sum + value, 0) / light.length, 0.22, 0.12)
 
-/** Hair in another colour, told for a strand in middling light; it can differ from place to place. `amount` from 0 to 1. */
-export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Colour, amount = 1): Picture {
+interface Dye {
+  /** From 0 to 1. */
+  amountAt?: (at: number) => number
+  /** Hair that grew in this colour has it from the roots on. */
+  grown?: boolean
+}
+
+/** Hair in another colour, told for a strand in middling light; it can differ from place to place. */
+export function dyed(
+  hair: Hair,
+  picture: Picture,
+  colourAt: (at: number) => Colour,
+  { amountAt = () => 1, grown }: Dye = {},
+): Picture {
   const { study, face, parts, onHead } = hair
   const { usual } = onHead.light
   const skinLight = statisticsOf(study.light, parts.skin).mean
@@ -125,12 +137,12 @@ export function dyed(hair: Hair, picture: Picture, colourAt: (at: number) => Col
     // What lies on the forehead itself are the ends of a fringe.
     const near = front[strand.at]!
     const isFringe = smoothStep(near, 0.5, 0.7)
-    const roots = 0.8 * smoothStep(near, 0, 0.35) * (1 - isFringe)
+    const roots = grown ? 0 : 0.8 * smoothStep(near, 0, 0.35) * (1 - isFringe)
     const depths = 0.6 * smoothStep(strand.lock + 0.6 * strand.strand, 0, -2)
     const fresh = inLight(tone, base * lit * (1 - lifted * roots) * (1 - Math.max(lifted, 0.6 * covered) * depths))
     // Through the first thin hairs their old colour and the skin are seen; white ones would be a rim.
     const thin = Math.max(mix(faint, 0.6 * (1 - isFringe), lifted) * first[strand.at]!, shaved[strand.at]!)
-    return mixed(strand.own, fresh, amount * (1 - thin))
+    return mixed(strand.own, fresh, amountAt(strand.at) * (1 - thin))
   })
 }
 

@@ -1,7 +1,6 @@
 import type { Values } from '@server/generator/pixels/picture'
 import { randomFrom } from '@server/generator/pixels/random'
 import { blurred } from '@server/generator/pixels/values'
-import type { Point } from '@server/generator/pixels/warp'
 
 /** Unit steps along which something runs, hair or creases, for every pixel. */
 export interface Flow {
@@ -9,24 +8,8 @@ export interface Flow {
   down: Values
 }
 
-/** Where hair falls from, and how far around it, in pixels, it leads hair that shows no way of its own. */
-export interface Fall {
-  from: Point
-  reach: number
-}
-
-/**
- * The way that hair lies: light changes least along it. `fine` and `even` are blurs in pixels. With a `fall` hair without
- * a clear way goes on like its neighbours, and where they have none either, down from the crown.
- */
-export function strandFlow(
-  light: Values,
-  width: number,
-  height: number,
-  fine: number,
-  even: number,
-  fall?: Fall,
-): Flow {
+/** The way that hair lies: light changes least along it. `fine` and `even` are blurs in pixels. */
+export function strandFlow(light: Values, width: number, height: number, fine: number, even: number): Flow {
   const soft = blurred(light, width, height, fine)
   const [xx, yy, xy] = [0, 1, 2].map(() => new Float32Array(light.length)) as [Values, Values, Values]
   for (let y = 1; y < height - 1; y++) {
@@ -40,7 +23,6 @@ export function strandFlow(
     }
   }
   const [a, b, c] = [xx, yy, xy].map((values) => blurred(values, width, height, even)) as [Values, Values, Values]
-  if (fall) leadDown([xx, yy, xy], [a, b, c], width, height, fall)
   const flow = { across: new Float32Array(light.length), down: new Float32Array(light.length) }
   for (let at = 0; at < light.length; at++) {
     const angle = Math.atan2(2 * c[at]!, a[at]! - b[at]!) / 2 + Math.PI / 2
@@ -48,20 +30,6 @@ export function strandFlow(
     flow.down[at] = Math.sin(angle)
   }
   return flow
-}
-
-/** Adds to each place what lies around it, and a little of a fall from the crown: ways that are clear hardly change. */
-function leadDown(own: Values[], near: Values[], width: number, height: number, { from, reach }: Fall): void {
-  const around = own.map((values) => blurred(values, width, height, reach)) as [Values, Values, Values]
-  const [a, b, c] = near as [Values, Values, Values]
-  for (let at = 0; at < a.length; at++) {
-    const [dx, dy] = [(at % width) - from.x, Math.abs(Math.floor(at / width) - from.y) + reach / 2]
-    const length = dx * dx * 0.4 + dy * dy
-    const weight = (0.3 * (around[0][at]! + around[1][at]!)) / length
-    a[at]! += around[0][at]! + weight * dy * dy
-    b[at]! += around[1][at]! + weight * 0.4 * dx * dx
-    c[at]! += around[2][at]! - weight * Math.sqrt(0.4) * dx * dy
-  }
 }
 
 export interface Grain {
@@ -97,7 +65,7 @@ export function drawnNoise(
 }
 
 /** Values that are even along a flow and as sharp as they were across it. */
-export function combed(
+function combed(
   source: Values,
   { across, down }: Flow,
   width: number,

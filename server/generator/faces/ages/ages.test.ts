@@ -110,6 +110,7 @@ it('makes whoever looks about 35 older at 35, and fresher at 20 and 30', () => {
   expect(stepFor(37, 35)).toBeGreaterThan(41)
   expect(stepFor(31, 30)).toBeLessThan(28)
   expect(stepFor(22, 20)).toBeLessThan(18)
+  expect(stepFor(16, 20)).toBeLessThan(16)
   expect(stepFor(50, 35)).toBe(35)
 })
 
@@ -137,7 +138,7 @@ it('refuses children, small faces and those with nothing to make younger, with a
   const face = mainFace(await headsIn(picture))!
   vi.spyOn(KnownPerson.prototype, 'impression').mockResolvedValue({ age: 8, male: 0 })
   await expect(agedIn({ picture } as never, face, 65)).rejects.toMatchObject({ errorCode: 'no_grown_up' })
-  vi.spyOn(KnownPerson.prototype, 'impression').mockResolvedValue({ age: 17, male: 0 })
+  vi.spyOn(KnownPerson.prototype, 'impression').mockResolvedValue({ age: 15, male: 0 })
   await expect(agedIn({ picture } as never, face, 20)).rejects.toMatchObject({ errorCode: 'looks_that_young' })
   vi.restoreAllMocks()
   const small = await within(picture, (Math.max(picture.width, picture.height) * 48) / face.size)

@@ -26,7 +26,7 @@ export interface Ageing extends Hair {
 const smallestFace = 55
 const mostTurned = 0.78
 /** Nobody who looks younger than this can look younger still and be grown up. */
-const youngest = 18
+const youngest = 16
 
 /** The person at another age. Where the two fade into each other, every outline has to stay: `keepsShape`. */
 export async function aged(person: KnownPerson, years: number, keepsShape = false): Promise<Picture> {
@@ -56,13 +56,16 @@ async function sitterOf(person: KnownPerson): Promise<Ageing> {
 /** A guess far from 30 is more often wrong than one near it, as most who ask are young. */
 const likely = (age: number): number => age - 0.25 * Math.max(0, age - 30) * smoothStep(age, 65, 50)
 
+/** Nobody who asks for this age wants to see wrinkles. */
+const alwaysYounger = 20
+
 /**
  * Which age to show where one is asked for: always a clear step from how old somebody looks, which is only a guess. Whoever
  * looks about as old already wants to look fresher at 20 or 30; at 35 most are younger than their guess, and grow up.
  */
 export function stepFor(age: number, years: number): number {
   const doubt = years < 40 ? mix(3, -4, smoothStep(years, 28, 35)) : 0
-  if (years <= age + doubt) return Math.min(years, age - 4 - 0.6 * Math.max(0, 30 - years))
+  if (years <= alwaysYounger || years <= age + doubt) return Math.min(years, age - 4 - 0.6 * Math.max(0, 30 - years))
   return Math.max(years, age + (years < 40 ? 8 : 14 + (years - 45) * 0.5))
 }
 

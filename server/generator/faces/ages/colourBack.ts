@@ -7,7 +7,7 @@ import { combine, statisticsOf } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Brown that was fair once: darker hair would lie on a head that fits white like a wig. */
-const tone: Colour = [0.37, 0.265, 0.185]
+const tone: Colour = [0.44, 0.335, 0.25]
 /** How much of their light brows keep. */
 const browShade: Colour = [0.72, 0.64, 0.58]
 /** Of upper lip and chin so much is white when somebody wears a white beard. */
@@ -22,12 +22,14 @@ export function withColourBack(sitter: Ageing, picture: Picture, young: number):
   const soft = softOn(picture.width, picture.height, face.size)
   const [white, brows] = [whiteHairs(sitter, soft), soft(parts.brows, 0.012)]
   const usual = statisticsOf(study.light, white).mean
-  const [even, beside, hairy] = [soft(study.light, 0.012), soft(parts.allSkin, 0.03), soft(parts.hair, 0.03)]
+  const [even, beside, hairy] = [soft(study.light, 0.012), soft(parts.allSkin, 0.06), soft(parts.hair, 0.03)]
+  const skinLight = statisticsOf(study.light, parts.skin).mean
   const result = copyOf(picture)
   const before = planesOf(study.picture)
   for (let at = 0; at < white.length; at++) {
     const share = white[at]!
-    const brow = brows[at]! * (1 - share)
+    // Dark ones have kept their colour.
+    const brow = brows[at]! * (1 - share) * smoothStep(even[at]! / skinLight, 0.55, 0.85)
     for (const [index, plane] of planesOf(result).entries()) plane[at]! *= mix(1, browShade[index]!, brow)
     if (share < 0.01) continue
     const strand = onHead.light.strands[at]!
@@ -40,7 +42,7 @@ export function withColourBack(sitter: Ageing, picture: Picture, young: number):
     // Strands that shine most have been white the longest.
     const grey = mix(0.9, 0.05, young) * smoothStep(strand, -1.5, 1.2)
     // Through the first hairs beside it the skin is seen.
-    const thin = 0.7 * smoothStep(beside[at]!, 0.15, 0.6) * smoothStep(hairy[at]!, 0.05, 0.2)
+    const thin = 0.85 * smoothStep(beside[at]!, 0.08, 0.45) * smoothStep(hairy[at]!, 0.05, 0.2)
     for (const [index, plane] of planesOf(result).entries()) {
       const own = before[index]![at]!
       const hair = mix(mix(tone[index]! * light, own * 0.8, grey), parts.skinColour[index]! * 0.8, thin)
@@ -62,15 +64,16 @@ function whiteHairs({ study, parts, onHead, grows }: Ageing, soft: Soft): Values
   const skin = warmth(parts.skinColour[0], parts.skinColour[2], brightness(parts.skinColour))
   const own = light.map((value, at) => warmth(red[at]!, blue[at]!, value) / skin)
   const near = soft(parts.hair, 0.035)
-  const others = soft(combine(parts.lips, parts.eyes, Math.max), 0.006)
+  const others = soft(combine(parts.mouth, parts.eyes, Math.max), 0.004)
   // Skin shines through a beard.
   const thin = own.map((value) => smoothStep(value, 0.82, 0.5))
   const dense = soft(thin, 0.035)
   const shareOf = (zone: Values) => statisticsOf(thin, zone).mean
   const bearded = grows ? smoothStep(shareOf(grows.front), leastBeard, 2 * leastBeard) : 0
   // A moustache leaves the jaw bare, which shines as well.
-  const [front, full] = grows ? [soft(grows.front, 0.03), smoothStep(shareOf(grows.zone), 0.4, 0.7)] : [thin, 0]
-  const beardAt = (at: number) => grows!.zone[at]! * mix(smoothStep(front[at]!, 0.2, 0.7), 1, full)
+  const [front, full] = grows ? [soft(grows.front, 0.05), smoothStep(shareOf(grows.zone), 0.4, 0.7)] : [thin, 0]
+  const beardAt = (at: number) =>
+    Math.max(grows!.zone[at]!, parts.lips[at]!) * mix(smoothStep(front[at]!, 0.08, 0.4), 1, full)
   return own.map((value, at) => {
     const inside = smoothStep(near[at]!, 0.6, 0.95) * parts.hair[at]!
     const head =

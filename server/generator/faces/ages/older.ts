@@ -1,6 +1,8 @@
+import { lampTint } from '@server/generator/characters/colours'
 import type { Ageing } from '@server/generator/faces/ages/ages'
 import { oldForm, type Places, placesOf } from '@server/generator/faces/ages/form'
 import { below, greyed } from '@server/generator/faces/ages/silver'
+import { bothWarps, withLids, withLips, wornOn } from '@server/generator/faces/ages/sinking'
 import { throatHeights } from '@server/generator/faces/ages/throat'
 import { fringeOf, hasFringeLikeSkin, middleOfForehead } from '@server/generator/faces/fringe'
 import { pull, reshaped, together } from '@server/generator/faces/reshape'
@@ -11,7 +13,7 @@ import { tintOf } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
 import { blurred, combine, merged, product, statisticsOf } from '@server/generator/pixels/values'
-import { type Point, readSoft, type Warp } from '@server/generator/pixels/warp'
+import { readSoft, type Warp } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Everybody's spots and patches lie elsewhere, but always in the same places. */
@@ -33,6 +35,12 @@ const oldness = (years: number): number => 1.05 * Math.max(0, (years - 26) / 39)
 /** From 0 to 1: brown skin, or such in golden light. */
 const brownOf = ([red, , blue]: Colour): number => smoothStep(Math.log((red + 0.02) / (blue + 0.02)), 0.4, 0.65)
 
+/** How much of its lines skin shows: in the dark or in coloured light all of them would be stains. */
+function clearness(skinLight: number, skinColour: Colour): number {
+  const lamp = Math.max(...lampTint(skinColour).map((part) => Math.abs(Math.log(part))))
+  return mix(0.55, 1, smoothStep(skinLight, 0.1, 0.28) * smoothStep(lamp, 0.45, 0.25))
+}
+
 function agedSkin(sitter: Ageing, years: number): Picture {
   const { study, face, parts, beard, onHead } = sitter
   const { picture, light } = study
@@ -41,12 +49,13 @@ function agedSkin(sitter: Ageing, years: number): Picture {
   // Brown skin wrinkles less: the lines of a very old pale face would look carved into it.
   const late = smoothStep(years, 1.1, 1.4)
   const brown = late * brownOf(parts.skinColour)
-  const old = mix(years, Math.min(years, 1.2), late * mix(0.35, 1, brown))
+  const skinLight = statisticsOf(light, parts.skin).mean
+  const old = mix(years, Math.min(years, 1.2), late * mix(0.35, 1, brown)) * clearness(skinLight, parts.skinColour)
   const places = placesOf(face.landmarks, width, height, size * 0.015)
   const shade = shadeOf(
     sitter,
     heightsOf(sitter, places, old),
-    mix(0.25, mix(0.33, 0.2, brown), smoothStep(old, 0.5, 1.3)),
+    mix(0.25, mix(0.38, 0.2, brown), smoothStep(old, 0.5, 1.4)),
   )
   const hairs = beard && blurred(beard.hairs, width, height, size * 0.025)
   // No crease crosses a fringe, also where fair hair passes for skin.
@@ -56,8 +65,7 @@ function agedSkin(sitter: Ageing, years: number): Picture {
     : onHead.share.map((value) => value * hangs)
   const fringe = blurred(hidden, width, height, size * 0.05)
   const own = ownRelief(light, parts.allSkin, width, height, size)
-  const skinLight = statisticsOf(light, parts.skin).mean
-  const spots = ageSpots(face, width, height, smoothStep(old, 0.3, 1), seed)
+  const spots = ageSpots(face, width, height, smoothStep(old, 0.3, 1) + late, seed)
   const spotted = 0.3 * smoothStep(skinLight, 0.15, 0.5)
   // In the shade skin has more of its own colour: any other would be a brown patch in yellow light.
   const tints = tintOf(tintOf(parts.skinColour).map((part) => part ** 1.15) as unknown as Colour)
@@ -258,14 +266,17 @@ function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, pictu
   const [r, g, b] = parts.skinColour
   const tint = [r, g, b].map((value) => value / (0.299 * r + 0.587 * g + 0.114 * b))
   const lipTint = tint.map((value, index) => value ** 0.85 * rosier[index]!)
+  // Behind dark glasses an eye is only guessed.
+  const eyes = combine(parts.eyes, parts.things, (value, worn) => value * (1 - worn))
   for (let at = 0; at < light.length; at++) {
     const lash =
       smoothStep(ring[at]!, 0.04, 0.3) *
       (1 - parts.eyes[at]!) *
+      (1 - parts.things[at]!) *
       smoothStep(light[at]! / skinLight, 0.5, 0.15) *
       old *
       0.75
-    const eye = parts.eyes[at]! * old * 0.22
+    const eye = eyes[at]! * old * 0.22
     // Lips get narrow as their rim fades.
     const rim = smoothStep(inner[at]!, 0.98, 0.65)
     const lip = lips[at]! * (1 - parts.mouth[at]!) * clamp(old * mix(0.6, 1, rim))
@@ -303,20 +314,14 @@ function oldShape({ study: { picture }, face, parts, isMan, age }: Ageing, full:
   // Bones stay as they are, however much the skin sinks.
   const old = Math.min(full, 0.75 + 0.25 * full)
   const { width, height } = picture
-  // Glasses and hats would bend along with what lies under them.
-  const things = blurred(parts.things, width, height, face.size * 0.05)
-  const worn = ({ x, y }: Point) =>
-    things[Math.round(clamp(y, 0, height - 1)) * width + Math.round(clamp(x, 0, width - 1))]!
-  const hat = Math.max(...[0, 0.1, 0.2].map((above) => worn(face.from(10, 0, -above))))
-  const glasses = Math.max(...[27, 257, 23, 253, 168, 70, 300].map((index) => worn(face.at(index))))
-  const bare = smoothStep(glasses, 0.06, 0.015)
+  const worn = wornOn(parts, face, width, height)
   // A man's hairline climbs, most at both corners of the forehead.
-  const climbed = isMan ? old * smoothStep(hat, 0.15, 0.03) : 0
+  const climbed = isMan ? old * (1 - worn.hat) : 0
   const sagging = 1.6 * mix(1, 1.25, smoothStep(age, 42, 28))
   const sides = [-1, 1].flatMap((side) => {
     const of = (one: number, other: number) => (side < 0 ? one : other)
     // On a cheek that turns away the mouth lies too near to the jaw to let it hang.
-    const jowl = old * sagging * mix(0.25, 1, halfSeen(face, side))
+    const jowl = full * sagging * mix(0.25, 1, halfSeen(face, side))
     return [
       pull(face, of(136, 365), 0.12, 0, 0.024 * jowl),
       pull(face, of(210, 430), 0.12, 0, 0.028 * jowl),
@@ -328,52 +333,10 @@ function oldShape({ study: { picture }, face, parts, isMan, age }: Ageing, full:
       pull(face, of(67, 297), 0.14, side * 0.02 * climbed, -0.1 * climbed),
     ]
   })
-  const thickness = (one: number, other: number) =>
-    Math.hypot(face.at(one).x - face.at(other).x, face.at(one).y - face.at(other).y) / face.size
-  const [upper, lower] = [clamp(thickness(0, 13) / 0.1), clamp(thickness(14, 17) / 0.11)]
   const broad = reshaped(face, width, height, together(...sides, pull(face, 4, 0.08, 0, 0.045 * old)))
-  const fine = reshaped(
-    face,
-    width,
-    height,
-    (_, index) => {
-      const lip = mouth.get(index) ?? 0
-      // Lips that are thin already would fold.
-      return { u: 0, v: ((lids.get(index) ?? 0) * bare + lip * (lip > 0 ? upper : lower)) * 1.8 * old }
-    },
-    0.026,
+  const fine = bothWarps(
+    withLids(face, width, height, 1.8 * old * (1 - worn.glasses)),
+    withLips(face, width, height, 1.8 * old),
   )
-  return {
-    ...broad,
-    across: combine(broad.across, fine.across, (one, other) => one + other),
-    down: combine(broad.down, fine.down, (one, other) => one + other),
-  }
-}
-
-/** How far down single places sink around the eyes, and around the mouth. */
-const lids = sinking([
-  [0.042, [29, 30, 247, 259, 260, 467]],
-  [0.034, [27, 28, 257, 258]],
-  [0.016, [56, 190, 286, 414]],
-  [0.034, [225, 113, 445, 342]],
-  [0.03, [224, 223, 443, 444]],
-  [0.02, [222, 221, 441, 442]],
-  [0.026, [46, 53, 70, 63, 276, 283, 293, 300]],
-  [0.02, [52, 105, 282, 334]],
-  [0.012, [65, 66, 55, 107, 295, 296, 285, 336]],
-  [0.018, [33, 130, 263, 359, 246, 466, 161, 388]],
-  [0.014, [160, 159, 158, 387, 386, 385]],
-  [0.004, [7, 163, 144, 249, 390, 373]],
-])
-const mouth = sinking([
-  [0.036, [0, 37, 267, 39, 269, 40, 270]],
-  [0.014, [185, 409, 72, 73, 74, 302, 303, 304, 11]],
-  // Whoever smiles goes on smiling.
-  [-0.012, [61, 291, 76, 306, 57, 287]],
-  [-0.034, [17, 84, 314, 181, 405, 91, 321]],
-  [-0.012, [16, 85, 315, 180, 404, 90, 320]],
-])
-
-function sinking(places: readonly (readonly [by: number, indices: readonly number[]])[]): ReadonlyMap<number, number> {
-  return new Map(places.flatMap(([by, indices]) => indices.map((index) => [index, by] as const)))
+  return bothWarps(broad, fine)
 }

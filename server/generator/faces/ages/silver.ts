@@ -1,10 +1,11 @@
+import { lampTint } from '@server/generator/characters/colours'
 import type { Ageing } from '@server/generator/faces/ages/ages'
 import { darkRoom } from '@server/generator/faces/darkRoom'
-import { lightBeside, lightOn, type Strand, withStrands } from '@server/generator/faces/dye'
+import { dyed } from '@server/generator/faces/dye'
 import { fringeOf } from '@server/generator/faces/fringe'
 import { type Soft, softOn } from '@server/generator/faces/hairMask'
 import { withoutNeighbours } from '@server/generator/faces/neighbours'
-import { combed, drawnNoise, strandFlow } from '@server/generator/faces/strands'
+import { drawnNoise, type Flow } from '@server/generator/faces/strands'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { brightness, mixed, tintOf } from '@server/generator/pixels/colour'
 import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
@@ -67,41 +68,35 @@ function whiteTint(skin: Colour, before: Colour): Colour {
 
 /** White strands come among the others, first at the temples and the hairline, until there are hardly any dark ones. */
 function greyHair(greying: Greying, picture: Picture): Picture {
-  const { face, parts, onHead, grey, soft, isMan, ownHair, fringe } = greying
-  const beside = soft(parts.allSkin, 0.035)
+  const { face, parts, onHead, grey, soft, isMan, fringe, tint } = greying
   const front = soft(parts.allSkin, 0.08)
   // Colour goes first; most strands are white at 65, and nearly all at 80.
   const whites = 0.98 * grey ** 1.5
-  // Single hairs far from the others stay as they are, and so does what only looks like hair beside a head.
-  const sure = soft(greying.mask.hair, 0.03)
+  // What only looks like hair beside a head stays as it is.
+  const near = soft(greying.mask.hair, 0.03)
   const dark = intoTheDark(greying)
-  const share = ownHair.map(
-    (value, at) =>
-      value * Math.max(parts.face[at]!, smoothStep(sure[at]!, 0.12, 0.5)) * (1 - dark[at]!) * (1 - fringe[at]!),
-  )
-  const own = { ...greying, onHead: { ...onHead, share } }
   // At first a man's temples are all that is grey.
   const early = isMan ? smoothStep(whites, 0.3, 0.15) : 0
-  const lit = lightBeside(greying)
-  // White hair has little of the contrast that dark hair lives on.
-  const pale = smoothStep(whites, 0.25, 0.85)
-  const [locks, strands] = pale ? softLight(greying, picture) : [onHead.light.locks, onHead.light.strands]
-  const scalp = scalpOf(greying, picture)
-  return withStrands(own, picture, ({ at, own: before, lock, strand: seen }) => {
-    const strand = { at, own: before, lock: mix(lock, locks[at]!, pale), strand: mix(seen, strands[at]!, pale) }
-    const [x, y] = [strand.at % picture.width, Math.floor(strand.at / picture.width)]
-    // Along the forehead it is thin, and beside cheek and throat it lies in the shade.
-    const edge = smoothStep(beside[strand.at]!, 0.04, 0.35)
-    const low = below(face, x, y)
-    const shade =
-      lit[strand.at]! ** mix(0.7, 1, pale) *
-      (1 - edge * mix(0.1, 0.25, smoothStep(low, 0.25, 0.4))) *
-      mix(1, fromAbove(low, front[strand.at]!), pale)
-    const full = silver(greying, strand, greyAt(face, x, y, front[strand.at]!, whites, early), shade)
-    // Single white hairs hardly stand out from the forehead that they lie on.
-    const single = 0.6 * pale * smoothStep(front[strand.at]!, 0.3, 0.6) * smoothStep(low, -0.03, -0.1)
-    return single ? mixed(full, scalp(strand.at), single) : full
-  })
+  // The tint knows the lamp already, which a dye gets once more.
+  const lamp = lampTint(parts.skinColour)
+  const silver = tint.map((part, index) => (part * mix(0.3, 0.82, grey)) / Math.sqrt(lamp[index]!)) as unknown as Colour
+  const faded = 0.65 * smoothStep(grey, 0.1, 0.8)
+  const amountAt = (at: number) => {
+    const [x, y] = [at % picture.width, Math.floor(at / picture.width)]
+    // Strands that catch the light show first.
+    const from = mix(1.8, -3.5, greyAt(face, x, y, front[at]!, whites, early) ** 1.5)
+    const isWhite = smoothStep(onHead.light.strands[at]!, from, from + 2)
+    const sure = Math.max(parts.face[at]!, smoothStep(near[at]!, 0.02, 0.25))
+    return mix(faded, 1, isWhite) * sure * (1 - dark[at]!) * (1 - fringe[at]!)
+  }
+  const result = dyed(greying, picture, () => silver, { amountAt, grown: true })
+  // Nobody's fair hair gets darker.
+  const [before, after] = [luminanceOf(picture), luminanceOf(result)]
+  for (const plane of planesOf(result))
+    for (let at = 0; at < plane.length; at++)
+      if (onHead.share[at]! > 0.01 && after[at]! < before[at]!)
+        plane[at] = clamp((plane[at]! * (before[at]! + 0.01)) / (after[at]! + 0.01))
+  return result
 }
 
 /** In a flash before a dark room the back of a head lies in the dark as well, and nobody sees where it ends: from 0 to 1. */
@@ -123,45 +118,6 @@ function thinFringe({ study, face, parts }: Ageing, ownHair: Values, soft: Soft)
     const onForehead = smoothStep(below(face, x, y), -0.04, -0.1) * smoothStep(aside, 0.42, 0.36)
     return smoothStep(skin[at]!, 0.1, 0.35) * onForehead * smoothStep(hair, 0.02, 0.12) * smoothStep(hair, 0.85, 0.5)
   })
-}
-
-/** White hair is brightest on top, and darkest where it hangs behind the neck. */
-const fromAbove = (below: number, skin: number): number =>
-  mix(1.14, 0.9, smoothStep(below, -0.6, 0.5)) * (1 - 0.35 * smoothStep(skin, 0.02, 0.4) * smoothStep(below, 0.35, 0.8))
-
-/** The skin as it goes on below the hair, as rough as that of the forehead in front of it. */
-function scalpOf({ face, skin, soft }: Greying, picture: Picture): (at: number) => Colour {
-  const light = luminanceOf(picture)
-  const even = soft(light, 0.02)
-  const { x, y } = face.from({ x: 0, y: 0 }, 0, 0.16)
-  const below = Math.round(y) * picture.width + Math.round(x)
-  return (at) => {
-    const there = Math.min(light.length - 1, at + below)
-    const rough = clamp((light[there]! + 0.02) / (even[there]! + 0.02), 0.8, 1.15)
-    return skin.map((plane) => plane[at]! * rough) as unknown as Colour
-  }
-}
-
-/**
- * The light on the locks and strands of hair that is white. Its strands are those of the photo, as smooth or curly as they
- * are there, drawn out a little the way they lie; fine ones lie among them, as the dark can have swallowed all others.
- */
-function softLight({ study, face, onHead, soft }: Greying, { width, height }: Picture): [Values, Values] {
-  const { size } = face
-  const { share, core, light } = onHead
-  const steps = study.light.map((value) => Math.log(value + 0.05))
-  const crown = { from: face.from(10, 0, -0.25), reach: size * 0.16 }
-  const flow = strandFlow(steps, width, height, size * 0.007, size * 0.04, crown)
-  const around = soft(steps, 0.03)
-  const seen = steps.map((value, at) => (value - around[at]!) * core[at]!)
-  const calm = combed(seen, flow, width, height, share, { thick: 1, long: size * 0.012 })
-  const fine = drawnNoise(flow, width, height, share, { thick: size * 0.0018, long: size * 0.05, seed: 5 })
-  const [sum, weight] = [soft(product(light.locks, share), 0.07), soft(share, 0.07)]
-  return [
-    // Streaks of another colour are no shade.
-    combine(sum, weight, (value, hair) => Math.tanh((1.5 * value) / (hair + 1e-3))),
-    combine(calm, fine, (value, hair) => 2 * Math.tanh(1.6 * value) + 0.4 * hair),
-  ]
 }
 
 /** How far a place lies below the brows, in shares of the face's size. */
@@ -187,26 +143,6 @@ function skinBelow(skin: Values, soft: Soft, picture: Picture): Values[] {
   return planesOf(picture).map((plane) =>
     combine(nearest(product(plane, sure)), weights, (sum, weight) => sum / (weight + 1e-7)),
   )
-}
-
-/** What a strand becomes where so many of them are white. */
-function silver({ white, tint, grey, onHead }: Greying, strand: Strand, whites: number, shade: number): Colour {
-  const { usual } = onHead.light
-  const plain = brightness(strand.own)
-  // Strands that catch the light show first.
-  const rank = 0.5 + 0.5 * Math.tanh(0.8 * Math.tanh(0.7 * strand.strand))
-  const from = 0.9 - mix(1.5, 2, smoothStep(whites, 0.4, 0.8)) * whites
-  const isWhite = smoothStep(rank, from, from + 1)
-  const light = white * mix(0.68, 0.94, smoothStep(whites, 0.3, 1)) * shade * lightOn(strand, white)
-  // Nobody's fair hair gets darker.
-  const pale = Math.max(
-    Math.min(plain, 1.5 * usual),
-    light < 0.7 ? light : 0.7 + 0.24 * Math.tanh((light - 0.7) / 0.24),
-  )
-  const faded = 0.85 * smoothStep(grey, 0.1, 0.8)
-  return tint.map((share, index) =>
-    mix(mix(strand.own[index]!, plain * share, faded), pale * share, isWhite),
-  ) as unknown as Colour
 }
 
 /** Temples and the hair around the face turn first, the back of the head and long ends last. */
@@ -288,44 +224,59 @@ function greyBeard(greying: Greying, picture: Picture): void {
 }
 
 /**
- * Brows turn grey hair by hair, and so do thin locks on the forehead: each keeps its own light beside its neighbours, on
- * skin that shines through more and more. Nothing of the old dark stays as a shadow below them.
+ * Brows turn grey hair by hair, and so do thin locks on the forehead: white hairs come among the old ones, a few fall out,
+ * and the skin between them stays as it is.
  */
-function greyBrows(
-  { study: { light }, parts, mask, onHead, isMan, skin, soft, grey, fringe, tint, white }: Greying,
-  picture: Picture,
-) {
+function greyBrows(greying: Greying, picture: Picture) {
+  const { study, face, parts, mask, onHead, skin, skinLight, soft, grey, fringe, tint, white } = greying
+  const { light } = study
   const near = soft(mask.brows, 0.012)
   const eyes = soft(parts.eyes, 0.012)
-  // Beside other hairs, not beside the skin.
-  const [lights, hairs] = [soft(product(light, mask.brows), 0.016), soft(mask.brows, 0.016)]
-  const even = light.map((value, at) => (lights[at]! + 0.05 * value) / (hairs[at]! + 0.05))
-  const dark = Math.min(statisticsOf(light, mask.brows).mean, 0.9 * statisticsOf(light, parts.skin).mean)
-  const tone = mixed(tint, tintOf(parts.skinColour), 0.6)
-  const old = smoothStep(grey, 0.45, 1)
-  const planes = planesOf(picture)
-  for (let at = 0; at < light.length; at++) {
-    const brow = smoothStep(near[at]!, 0.2, 0.55) * smoothStep(onHead.share[at]!, 0.9, 0.5)
-    const share =
-      Math.max(brow, fringe[at]!) *
+  const places = near.map(
+    (value, at) =>
+      Math.max(smoothStep(value, 0.2, 0.55) * smoothStep(onHead.share[at]!, 0.9, 0.5), fringe[at]!) *
       smoothStep(eyes[at]!, 0.35, 0.12) *
-      (1 - parts.things[at]!) *
-      smoothStep(grey, 0, 0.6)
-    if (share < 0.01) continue
-    const bare = brightness(skin.map((plane) => plane[at]!) as unknown as Colour)
+      (1 - parts.things[at]!),
+  )
+  const planes = planesOf(picture)
+  const own = planes.map((plane) => statisticsOf(plane, mask.brows).mean) as unknown as Colour
+  const dark = Math.min(brightness(own), 0.9 * skinLight)
+  const strands = drawnNoise(browFlow(face, picture), picture.width, picture.height, places, {
+    thick: face.size * 0.0012,
+    long: face.size * 0.03,
+    seed: 3,
+  })
+  const old = smoothStep(grey, 0.45, 1)
+  // Warm skin shines through.
+  const tone = mixed(tint, tintOf(parts.skinColour), 0.35)
+  // On dark skin hairs as white as those on the head would be blobs.
+  const pale = Math.min((0.72 * white) / skinLight, 1.15)
+  const faded = mixed(own, tone.map((part) => part * dark * 1.1) as unknown as Colour, 0.75 * grey)
+  for (let at = 0; at < light.length; at++) {
+    if (places[at]! < 0.01) continue
+    const bare = skin.map((plane) => plane[at]!) as unknown as Colour
+    const lit = brightness(bare)
     const now = brightness(planes.map((plane) => plane[at]!) as unknown as Colour)
-    const hairy = share * smoothStep((bare - now) / Math.max(0.04, bare - dark), 0.15, 0.75)
+    const hairy = places[at]! * clamp((lit - now) / Math.max(0.04, lit - dark))
     if (hairy < 0.01) continue
-    const hair = ((now + 0.02) / (even[at]! + 0.02)) ** 0.5
-    const faded = Math.max(
-      bare * mix(0.45, isMan ? 0.68 : 0.75, old),
-      Math.min(0.9 * bare, white * mix(0.2, 0.45, old)),
-    )
-    // A thin white lock hardly stands out from the skin below it.
-    const pale = mix(faded, bare, 0.8 * old * fringe[at]!)
-    // The skin between the hairs is no hair that shines.
-    const lifted = Math.max(now, Math.min(pale * hair, Math.max(0.97 * bare, 1.15 * pale)))
-    for (const [index, plane] of planes.entries())
-      plane[at] = clamp(mix(plane[at]!, lifted * mix(plane[at]! / (now + 1e-4), tone[index]!, mix(0.6, 1, old)), hairy))
+    const isWhite = smoothStep(strands[at]!, mix(0.6, 0, old), mix(2.6, 2, old))
+    const fresh = tone.map((part) => part * pale * lit) as unknown as Colour
+    // A brow gets thin from its edges.
+    const bald = grey * mix(0.2, 0.75, smoothStep(near[at]!, 1, 0.6))
+    const thin = mix(bald, 0.8 * old, fringe[at]!)
+    const hair = mixed(mixed(faded, fresh, isWhite), bare, thin)
+    for (const [index, plane] of planes.entries()) plane[at] = clamp(plane[at]! + (hair[index]! - own[index]!) * hairy)
   }
+}
+
+/** Brows grow away from the nose, and a little upwards. */
+function browFlow({ centre, right, down }: FaceStudy, { width, height }: Picture): Flow {
+  const flow = { across: new Float32Array(width * height), down: new Float32Array(width * height) }
+  for (let at = 0; at < flow.across.length; at++) {
+    const [x, y] = [(at % width) - centre.x, Math.floor(at / width) - centre.y]
+    const side = x * right.x + y * right.y < 0 ? -1 : 1
+    flow.across[at] = 0.9 * side * right.x - 0.4 * down.x
+    flow.down[at] = 0.9 * side * right.y - 0.4 * down.y
+  }
+  return flow
 }

@@ -1,6 +1,7 @@
 import type { Ageing } from '@server/generator/faces/ages/ages'
 import { withColourBack } from '@server/generator/faces/ages/colourBack'
 import { oldForm, placesOf } from '@server/generator/faces/ages/form'
+import { bothWarps, withLips, wornOn } from '@server/generator/faces/ages/sinking'
 import { pull, reshaped, swell, together } from '@server/generator/faces/reshape'
 import { shaved } from '@server/generator/faces/shaving'
 import { warpedBeforePlace } from '@server/generator/faces/steadyPlace'
@@ -19,7 +20,7 @@ export function younger(grown: Ageing, years: number): Picture {
   const sitter = years < bearded ? withThinBeard(grown) : grown
   // What is left of a beard gives the skin below it its grain.
   const skin = youngSkin({ ...sitter, beard: grown.beard }, young)
-  const picture = youngHair(sitter, skin, young)
+  const picture = youngHair(sitter, skin, young, years)
   return warpedBeforePlace(sitter.study, sitter.face, picture, youngShape(sitter, young))
 }
 
@@ -58,7 +59,8 @@ export function youngSkin(
   const { picture, light } = study
   const { width, height } = picture
   const { size } = face
-  const pores = blurred(light, width, height, size * 0.0035)
+  // In a small photo its grain is larger than any pore, and skin without it would be wax.
+  const pores = blurred(light, width, height, Math.max(1.1, size * 0.0035))
   const even = guided(light, light, width, height, Math.max(2, size * 0.04), 0.06)
   // Lines beside the eyes can look like hairs of the beard.
   const nose = face.at(2)
@@ -137,15 +139,15 @@ export function youngSkin(
             smoothStep(cover[at]!, 0.5, 0.9) *
             smoothStep(light[at]! / (wide[at]! + 0.01), 1.3, 1.05),
         )
-        const rose = cheeks[at]! * parts.skin[at]! * young * [0.008, -0.007, -0.003][index]!
+        const rose = cheeks[at]! * parts.skin[at]! * young * [0.02, -0.03, -0.02][index]!
         plane[at] = clamp(clean * gain * (1 + rose))
       }
     }
     const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * young
     const eye = parts.eyes[at]! * young * smoothStep(light[at]!, 0.3, 0.6)
     result.red[at] = clamp(result.red[at]! * (1 + lip * 0.06 + eye * 0.06))
-    result.green[at] = clamp(result.green[at]! * (1 - lip * 0.05 + eye * 0.07))
-    result.blue[at] = clamp(result.blue[at]! * (1 - lip * 0.02 + eye * 0.1))
+    result.green[at] = clamp(result.green[at]! * (1 - lip * 0.07 + eye * 0.07))
+    result.blue[at] = clamp(result.blue[at]! * (1 - lip * 0.035 + eye * 0.1))
   }
   return result
 }
@@ -163,15 +165,19 @@ function foldsOf(face: FaceStudy, width: number, height: number): Values {
   return blurred(deep, width, height, face.size * 0.035).map((value) => smoothStep(value, 0.03, 0.35))
 }
 
-/** Grey hair gets the colour of the brows back; other hair only a little more of its own. */
-function youngHair(sitter: Ageing, picture: Picture, young: number): Picture {
+/** From this age on hair that is white today was white already. */
+const white = 55
+
+/** Grey hair gets its colour back; other hair only a little more of its own. */
+function youngHair(sitter: Ageing, picture: Picture, young: number, years: number): Picture {
   const { study, parts, age } = sitter
   const [r, g, b] = parts.hairColour
   const light = 0.3 * r + 0.59 * g + 0.11 * b
   const grey =
     smoothStep((Math.max(r, g, b) - Math.min(r, g, b)) / (light + 0.05), 0.16, 0.06) * smoothStep(light, 0.28, 0.42)
   // Ash blond looks the same, but not on somebody of 25.
-  if (grey > 0.3 && age > 42) return withColourBack(sitter, picture, smoothStep(young, 0.7, 1))
+  if (grey > 0.3 && age > 42)
+    return years < white ? withColourBack(sitter, picture, smoothStep(young, 0.7, 1)) : picture
   const result = copyOf(picture)
   for (let at = 0; at < parts.hair.length; at++) {
     const share = parts.hair[at]! * young
@@ -199,31 +205,30 @@ function withoutSilver({ study: { light }, face, beard }: Ageing, picture: Pictu
 }
 
 /** Fuller cheeks and lips, a short firm jaw, open eyes below high brows, and a man's hair comes down to where it was. */
-function youngShape({ study: { picture }, face, isMan }: Ageing, young: number): Warp {
+function youngShape({ study: { picture }, face, parts, isMan }: Ageing, young: number): Warp {
+  const { width, height } = picture
+  const worn = wornOn(parts, face, width, height)
+  const hairline = isMan ? young * (1 - worn.hat) : 0
   const sides = [-1, 1].flatMap((side) => {
     const of = (one: number, other: number) => (side < 0 ? one : other)
     // A cheek that turns away is narrow already: drawn in, it would show a second edge.
     const full = young * halfSeen(face, side)
+    const open = full * (1 - worn.glasses)
     return [
-      pull(face, of(150, 379), 0.12, -side * 0.06 * full, -0.06 * full),
-      pull(face, of(172, 397), 0.1, -side * 0.035 * full, -0.03 * full),
-      pull(face, of(205, 425), 0.12, side * 0.02 * full, -0.035 * full),
-      pull(face, of(61, 291), 0.05, 0, -0.02 * full),
+      pull(face, of(150, 379), 0.12, -side * 0.045 * full, -0.045 * full),
+      pull(face, of(172, 397), 0.1, -side * 0.03 * full, -0.03 * full),
+      pull(face, of(205, 425), 0.12, side * 0.03 * full, -0.04 * full),
       pull(face, of(129, 358), 0.05, -side * 0.024 * full, 0),
-      pull(face, of(70, 300), 0.08, 0, -0.04 * full),
-      pull(face, of(67, 297), 0.2, 0, (isMan ? 0.14 : 0) * full),
-      swell(face, of(159, 386), 0.12, 0.08, 1 + 0.08 * full, 1 + 0.16 * full),
+      pull(face, of(105, 334), 0.1, 0, -0.035 * open),
+      pull(face, of(67, 297), 0.1, 0, 0.09 * hairline),
+      swell(face, of(159, 386), 0.12, 0.08, 1 + 0.12 * open, 1 + 0.2 * open),
     ]
   })
-  return reshaped(
+  const broad = reshaped(
     face,
-    picture.width,
-    picture.height,
-    together(
-      ...sides,
-      swell(face, 13, 0.16, 0.07, 1, 1 + 0.14 * young),
-      pull(face, 152, 0.14, 0, -0.024 * young),
-      pull(face, 4, 0.07, 0, -0.014 * young),
-    ),
+    width,
+    height,
+    together(...sides, pull(face, 152, 0.14, 0, -0.024 * young), pull(face, 4, 0.07, 0, -0.014 * young)),
   )
+  return bothWarps(broad, withLips(face, width, height, -young))
 }
