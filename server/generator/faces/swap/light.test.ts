@@ -2,7 +2,7 @@ import { canon } from '@server/generator/characters/face'
 import { leftEye, lips, pointsAt } from '@server/generator/faces/landmarks'
 import { faceStudy } from '@server/generator/faces/study'
 import { skinOf } from '@server/generator/faces/swap/areas'
-import { closedOnto, inLightOf } from '@server/generator/faces/swap/light'
+import { inLightOf } from '@server/generator/faces/swap/light'
 import { type Colour, emptyPicture, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { filled } from '@server/generator/pixels/shapes'
 import { expect, it } from 'vitest'
@@ -68,15 +68,11 @@ it('leaves no patch of sun on a cheek, and no veil over the eyes', () => {
   expect(colourOf(lit, 159)[1]!).toBeLessThan(0.22)
 })
 
-it('ends without a seam on skin of another brightness', () => {
-  const [own, below] = [painted(() => [0.6, 0.45, 0.4]), painted(() => [0.72, 0.54, 0.48])]
-  const region = filled(
-    side,
-    side,
-    [face.from(1, -0.3, -0.3), face.from(1, 0.3, -0.3), face.from(1, 0.3, 0.3), face.from(1, -0.3, 0.3)],
-    5,
+it('lies on skin of another brightness without a step, though its own light fell off to one side', () => {
+  const own = painted(
+    (at) => [0.6, 0.45, 0.4].map((value) => value * (1 - (0.5 * (at % side)) / side)) as unknown as Colour,
   )
-  const all = new Float32Array(side * side).fill(1)
-  const closed = closedOnto({ picture: own, skin: all }, below, region, all, face)
-  for (const index of [205, 425, 1]) expect(colourOf(closed, index)[1]).toBeCloseTo(0.54, 1)
+  const there = painted(() => [0.72, 0.54, 0.48])
+  const lit = inLightOf({ picture: own, skin }, { picture: there, skin }, face)
+  for (const index of [50, 280, 205, 425]) expect(Math.abs(colourOf(lit, index)[1]! - 0.54)).toBeLessThan(0.08)
 })

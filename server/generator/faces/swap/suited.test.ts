@@ -63,8 +63,8 @@ it.each([
 it('takes the eyes of a face with glasses onto a turned head only where that wears some, too', async () => {
   const wearing = (yaw: number) =>
     ({ ...headWith(yaw, 0), appearance: async () => ({ eyeWear: {}, beard: null }) }) as unknown as KnownPerson
-  await expect(checkWearer(wearing(1), headWith(16, 0))).rejects.toMatchObject({ errorCode: 'face_hidden' })
-  await expect(checkWearer(wearing(1), wearing(16))).resolves.toBeUndefined()
+  await expect(checkWearer(wearing(1), headWith(24, 0))).rejects.toMatchObject({ errorCode: 'face_hidden' })
+  await expect(checkWearer(wearing(1), wearing(24))).resolves.toBeUndefined()
 })
 
 it.each([

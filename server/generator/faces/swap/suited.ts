@@ -64,7 +64,7 @@ const fromNearHalf = 0.7
 /** Both halves of a face stay in sight however far it leans: that shows later than a turn aside. */
 const upAndDown = 0.75
 /** Glasses are stiff: with them a head can't be turned by more. */
-const mostWithGlasses = 13
+const mostWithGlasses = 21
 
 export async function checkWearer(taken: KnownPerson, person: KnownPerson): Promise<void> {
   if (await isChild(person)) throw childFace()

@@ -6,7 +6,7 @@ import { fittedOnto, stiffAroundEyes } from '@server/generator/faces/swap/fit'
 import { beardOn, closely, type Head, inMirror, isFull } from '@server/generator/faces/swap/head'
 import { withJawOf } from '@server/generator/faces/swap/jaw'
 import { laidOnto } from '@server/generator/faces/swap/laid'
-import { closedOnto, inLightOf } from '@server/generator/faces/swap/light'
+import { inLightOf } from '@server/generator/faces/swap/light'
 import { wholeOf } from '@server/generator/faces/swap/sides'
 import { blended, stamp } from '@server/generator/pixels/blend'
 import { copyOf, type Picture, type Values } from '@server/generator/pixels/picture'
@@ -58,17 +58,18 @@ function faceOn(given: Head, wearer: Head): Picture {
     )
     return combine(skinOf(face, width, height), hides, (value, hidden) => value * (1 - hidden))
   }
-  const skin = skinOn(whole)
-  const lit = inLightOf({ picture: whole.picture, skin }, { picture: target.picture, skin: skinOn(target) }, face)
   const calm = blended(calmed(target), keepsMouth ? withoutNoseShadow(target) : target.picture, stays)
-  const free = even(target.covered, 0.015).map((value) => smoothStep(value, 0.3, 0.02))
-  const closed = closedOnto({ picture: lit, skin }, calm, region, free, face)
+  const lit = inLightOf(
+    { picture: whole.picture, skin: skinOn(whole) },
+    { picture: target.picture, skin: skinOn(target) },
+    face,
+  )
   // Locks fall over a frame, but at the temples it lies over the hair; its arms end where those of this head would.
   const locks = product(target.covered, area(oval, 0.85, 0.02))
   const frame = combine(product(whole.glasses, area(oval, 1, 0.01)), locks, (value, lock) => value * (1 - lock))
   return blended(
     calm,
-    closed,
+    lit,
     merged(
       combine(region, target.covered, (value, hides) => value * (1 - hides)),
       frame,
