@@ -116,3 +116,14 @@ test('no winter comes where there is neither ground nor sky', async () => {
     errorCode: 'no_sky',
   })
 })
+
+test('takes off glasses and leaves the face behind them, but no hat, and no glasses that nobody wears', async () => {
+  const bare = await within(await openPicture(join(samples, 'sample3.jpg')), 900)
+  const worn = await editedByWords(bare, 'add black square glasses', shop)
+  const { picture, missing } = await editedByWords(worn.picture, 'take off the glasses', shop)
+  const away = (one: typeof bare) => one.green.reduce((sum, value, at) => sum + Math.abs(value - bare.green[at]!), 0)
+  expect(missing).toEqual([])
+  expect(away(picture)).toBeLessThan(0.6 * away(worn.picture))
+  await expect(editedByWords(bare, 'take off the glasses', shop)).rejects.toMatchObject({ errorCode: 'nothing_found' })
+  await expect(editedByWords(bare, 'take off the hat', shop)).rejects.toMatchObject({ errorCode: 'hidden_hair' })
+})

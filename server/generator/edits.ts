@@ -4,7 +4,7 @@ import { Bench } from '@server/generator/byWords/bench'
 import { captioned, captionIn } from '@server/generator/byWords/caption'
 import { extrasIn, onAnimal } from '@server/generator/byWords/extras'
 import { changedPlace } from '@server/generator/byWords/place'
-import { exchanged, removed } from '@server/generator/byWords/removed'
+import { exchanged, notSeen, removed } from '@server/generator/byWords/removed'
 import { retouched } from '@server/generator/byWords/retouched'
 import { moved } from '@server/generator/byWords/whoIsMeant'
 import { noFace } from '@server/generator/faces/chosen'
@@ -33,10 +33,10 @@ import { inEnglish } from '@server/generator/words/languages'
 import { type Asked, askedFor } from '@server/generator/words/meaning/asked'
 import { isFamiliar } from '@server/generator/words/meaning/meant'
 import { thingAsked } from '@server/generator/words/meaning/things'
-import { looks, orders, type Part, parts, removing } from '@server/generator/words/vocabulary'
+import { expressions, looks, orders, type Part, parts, removing } from '@server/generator/words/vocabulary'
 import { readWish, type Wish } from '@server/generator/words/wish'
 import type { Edited, Workshop } from '@server/generator/workshop'
-import { GenerationError, unknownWish } from '@server/jobs/generator'
+import { unknownWish } from '@server/jobs/generator'
 import { mix, smoothStep } from '@/platform/numbers'
 
 /** "It is my birthday today" asks for nothing. */
@@ -102,11 +102,11 @@ async function changedByWords(picture: Picture, written: string, shop: Workshop)
     .some(
       (wish) =>
         wish.has(...orders.teeth) ||
+        wish.find(expressions) !== undefined ||
         wish.all(parts).some((part) => ['hair', 'beard', 'glasses', 'lips', 'clothes'].includes(part)),
     )
   if (!done && isAboutSomebody && !bench.study.faces.length) throw noFace()
-  if (!done && bench.lacksThing)
-    throw new GenerationError(422, 'nothing_found', 'What the wish names is not to be seen in this photo.')
+  if (!done && bench.refusal) throw bench.refusal
   if (!done && missing.length) throw unknownWish(eachOnce(missing))
   // "Make it nicer" names nothing: then it is the light that makes a photo nicer.
   if (!done) await bench.put(await lightened(bench.study.picture))
@@ -162,7 +162,7 @@ async function changed(bench: Bench, wish: Wish): Promise<boolean> {
   if (thing) {
     const done = await bench.put(await changedThings(bench.study.picture, thing, wish.colours.at(-1)))
     if (done) wish.has(...wish.text.split(' '))
-    else bench.lacksThing = true
+    else bench.refusal = notSeen()
     return done
   }
   if (wish.has(...removing)) return removed(bench, wish)

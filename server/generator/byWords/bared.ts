@@ -22,6 +22,29 @@ export async function bared(bench: Bench, wish: Wish): Promise<boolean> {
   return done
 }
 
+/** Takes off the glasses of everybody whom a wish names. */
+export const withoutGlasses = (bench: Bench, wish: Wish): Promise<boolean> =>
+  bench.each(wish, async (face) => {
+    const { picture } = bench.study
+    const bareEyed = async (person: KnownPerson) => {
+      bench.refusal = await whyGlassesStay(person)
+      return { picture: bench.refusal ? person.study.picture : await person.withoutGlasses() }
+    }
+    const made = await closeUp(picture, bench.shareOf(face), 'bust', bareEyed, picture, nothingStays)
+    return bench.refusal ? null : made.picture
+  })
+
+/** Glasses that stand out beyond a turned face hide more than a frame's width of what is behind them. */
+const mostAside = 0.3
+
+async function whyGlassesStay(person: KnownPerson): Promise<GenerationError | null> {
+  const { eyeWear } = await person.headWear()
+  if (!eyeWear) return new GenerationError(422, 'nothing_found', 'No glasses can be seen on this face.')
+  if (eyeWear.isDark) return new GenerationError(422, 'eyes_hidden', 'Nobody has seen the eyes behind dark glasses.')
+  if (Math.abs(person.turn) > mostAside) return new GenerationError(422, 'turned_face', 'This face looks aside.')
+  return null
+}
+
 /** In degrees: from there on the back of a head is seen, which no photo tells anything about. */
 const mostTurned = 28
 

@@ -12,6 +12,7 @@ import { orders } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
 import type { Workshop } from '@server/generator/workshop'
 import { hairByWords, haircutsIn } from '@server/generator/wornByWords'
+import type { GenerationError } from '@server/jobs/generator'
 import { smoothStep, sumOf } from '@/platform/numbers'
 
 /** A smaller share of a photo is a bag or the leg of a chair, and nothing that people sit on. */
@@ -33,8 +34,8 @@ export class Bench {
   cropped = false
   /** The photo before it became grey: something of it may keep its colours. */
   coloured: Study | null = null
-  /** Something that was named is not in the photo. */
-  lacksThing = false
+  /** Why something that was asked for cannot be done with this photo: told where nothing else was done. */
+  refusal: GenerationError | null = null
   #hasLeft = false
   #people: Promise<Somebody[]> | null = null
   #sky: Promise<Values | null> | null = null

@@ -1,3 +1,4 @@
+import { withoutGlasses } from '@server/generator/byWords/bared'
 import type { Bench } from '@server/generator/byWords/bench'
 import { peopleNamed } from '@server/generator/byWords/whoIsMeant'
 import { personOf } from '@server/generator/faces/knownPerson'
@@ -15,6 +16,7 @@ import { allOf } from '@server/generator/wholeThing'
 import { looks, orders, parts, places, removing, subjects } from '@server/generator/words/vocabulary'
 import { readWish, type Wish } from '@server/generator/words/wish'
 import { beardByWords } from '@server/generator/wornByWords'
+import { GenerationError } from '@server/jobs/generator'
 import { sumOf } from '@/platform/numbers'
 
 /** From such a doubt on about what was behind somebody a photo may lose so much of its width for each further one. */
@@ -34,6 +36,11 @@ function believable(bench: Bench, parted: Parted): Picture {
   return believed(parted)
 }
 
+export const notSeen = () =>
+  new GenerationError(422, 'nothing_found', 'What the wish names is not to be seen in this photo.')
+
+const onHead = /\b(?:hat|cap|beanie|helmet|hood|headscarf|turban)\b/
+
 export async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   const { shop, seed } = bench
   const named = wish.all(parts)
@@ -49,6 +56,9 @@ export async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   const isWearer = named[0] === 'people' && /\bwith (?:the|an?|his|her)\b/.test(wish.text)
   if (named.includes('beard') && !isWearer)
     done = await bench.each(wish, (face) => beardByWords(personOf(bench.study, face), 'none', seed))
+  if (named.includes('glasses') && !isWearer) done = (await withoutGlasses(bench, wish)) || done
+  if (!named.length && onHead.test(wish.text) && bench.study.faces.length)
+    bench.refusal = new GenerationError(422, 'hidden_hair', 'Nobody can tell what hair is under a hat.')
   const hasColour = wish.colours.length > 0
   const tells = {
     ...{ people: true, background: true, beard: isWearer, glasses: isWearer },
@@ -68,7 +78,7 @@ export async function removed(bench: Bench, wish: Wish): Promise<boolean> {
       bench.leave(believable(bench, isCut ? { ...parted, doubt: Infinity } : parted))
       done = true
     }
-    bench.lacksThing ||= !people.length
+    if (!people.length) bench.refusal = notSeen()
   }
   if (named.includes('thing')) {
     await bench.settled()

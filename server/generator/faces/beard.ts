@@ -9,7 +9,7 @@ import { mixed, scaled } from '@server/generator/pixels/colour'
 import { clearPicture, dab } from '@server/generator/pixels/dabs'
 import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom, randomFrom } from '@server/generator/pixels/random'
-import { blurred, product, reducedValues } from '@server/generator/pixels/values'
+import { blurred, merged, product, reducedValues } from '@server/generator/pixels/values'
 import { isGrey } from '@server/generator/repair/colourise'
 import { GenerationError } from '@server/jobs/generator'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
@@ -59,7 +59,7 @@ export async function withBeard(person: KnownPerson, beard: Beard, seed: number,
   const grows = growthOf(face, parts, own, cut, width, height, seed)
   // Dark hair takes no fair colour in patches: another colour is another beard.
   const kept = isWorn && beard !== 'stubble' && !colour ? product(own.hairs, grows) : new Float32Array(grows.length)
-  const dense = blurred(kept, width, height, face.size * 0.02)
+  const dense = blurred(kept, width, height, face.size * 0.01)
   let picture = study.picture
   if (mustGo)
     picture = blended(
@@ -67,15 +67,22 @@ export async function withBeard(person: KnownPerson, beard: Beard, seed: number,
       picture,
       dense.map((value) => smoothStep(value, 0.1, 0.5)),
     )
-  const hair = isWorn ? own.colour : mixed(parts.hairColour, parts.skinColour, 0.02)
-  const tone = colour
-    ? mixed(bristle(colour, isGrey(study.picture)), hair, 0.15)
-    : scaled(hair, clamp(0.27 / Math.max(0.05, (hair[0] + hair[1] + hair[2]) / 3), 0.6, 1))
+  const inGrey = isGrey(study.picture)
+  const hair = isWorn ? own.colour : inGrey ? parts.hairColour : grownFrom(parts)
+  const tone = colour ? mixed(bristle(colour, inGrey), hair, 0.15) : hair
   // What hangs down has to grow from the chin, also from one that is hairy.
   const missing = grows.map((value, at) =>
-    Math.max(value * smoothStep(dense[at]!, 0.7, 0.25), cut.hangs > 0.1 ? value * own.front[at]! : 0),
+    Math.max(value * smoothStep(dense[at]!, 0.85, 0.45), cut.hangs > 0.1 ? value * own.front[at]! : 0),
   )
   return overgrown({ ...study, picture }, face, parts, { cut, grows: missing, tone, own, seed })
+}
+
+/** Below brown hair beards are warmer and darker, below white hair they are white. */
+function grownFrom({ hairColour, skinColour }: SeenParts): Colour {
+  const [red, green, blue] = hairColour
+  const white = smoothStep((red + green + blue) / (skinColour[0] + skinColour[1] + skinColour[2]), 0.75, 1)
+  const warm = scaled([red, Math.min(green, red * 0.82), Math.min(blue, red * 0.64)], clamp(0.4 / red, 0.6, 1))
+  return mixed(warm, hairColour, white)
 }
 
 /** Beards are a little darker and warmer than the hair of the same name; in a grey photo they are grey. */
@@ -106,7 +113,7 @@ function growthOf(
   const { centre, size } = face
   const lower = lowerFace(face)
   const noise = noiseFrom(seed + 2)
-  const jaw = blurred(parts.face, width, height, size * 0.012)
+  const jaw = blurred(merged(parts.face, parts.facial), width, height, size * 0.012)
   const grows = new Float32Array(width * height)
   for (let at = 0; at < grows.length; at++) {
     if (own.zone[at]! < 0.01) continue
@@ -135,7 +142,7 @@ function density(u: number, v: number, { half, mouth, lip, nose, chin, turned }:
   const moustache =
     cut.lip *
     smoothStep(v, start, start + 0.03 * room) *
-    smoothStep(away, half * (cut.lip > 1.3 ? 1.6 : 1.32), half * 0.9) *
+    smoothStep(away, half * (cut.lip > 1.3 ? 1.6 : 1.36), half * (cut.jaw ? 1.1 : 0.9)) *
     smoothStep(v, Math.max(mouth, lip(u)) + 0.05, Math.max(mouth, lip(u)) + 0.01) *
     (0.8 + 0.2 * smoothStep(away, 0, 0.035))
   // The beard's upper edge falls from the ears to the corners of the mouth, and grows thinner towards the ears.
@@ -151,8 +158,7 @@ function density(u: number, v: number, { half, mouth, lip, nose, chin, turned }:
   const beside = cut.chin
     ? smoothStep(away, half * 1.36, half * 1.14) *
       smoothStep(away, half * 0.9, half * 1.08) *
-      smoothStep(v, mouth - 0.03, mouth + 0.02) *
-      0.85 *
+      smoothStep(v, mouth - 0.05, mouth) *
       (1 - turned)
     : 0
   const patch = cut.chin * smoothStep(away, 0.035, 0.015) * smoothStep(v, mouth + 0.05, mouth + 0.07) * 0.7

@@ -34,12 +34,14 @@ export function expressed(study: Study, face: FaceStudy, expression: Expression,
 
 /** Ends what a face cannot carry: the far half of a mouth is not seen, and wide open lips do not reach each other. */
 export function checkExpression(face: FaceStudy, expression: Expression): void {
-  if (Math.abs(turnOf(face)) > mostTurned) throw new GenerationError(422, 'turned_face', 'This face looks aside.')
+  const most = expression === 'smile' || expression === 'laugh' ? mostTurned.smiling : mostTurned.usual
+  if (Math.abs(turnOf(face)) > most) throw new GenerationError(422, 'turned_face', 'This face looks aside.')
   if (!canBeSerious(face) && !cheerful.has(expression) && expression !== 'surprise')
     throw new GenerationError(422, 'open_mouth', 'A wide open mouth cannot be closed in a photo.')
 }
 
-const mostTurned = 0.48
+/** One corner of a mouth is enough for a smile. */
+const mostTurned = { smiling: 0.95, usual: 0.48 }
 
 /** Cheeks still laugh when a mouth that showed all its teeth is closed. */
 const canBeSerious = (face: FaceStudy): boolean =>
@@ -48,7 +50,7 @@ const canBeSerious = (face: FaceStudy): boolean =>
 /** How far a smile goes: less in a turned head, and who shows teeth with lifted corners smiles already. */
 function smileFor(face: FaceStudy): number {
   const smiles = smoothStep(-hangingOf(face), 0.02, 0.06) * smoothStep(gapOf(face), 0.03, 0.06)
-  return seriousness(face) * mix(1, 0.6, smoothStep(Math.abs(turnOf(face)), 0.1, 0.35)) * mix(1, 0.6, smiles)
+  return seriousness(face) * mix(1, 0.85, smoothStep(Math.abs(turnOf(face)), 0.1, 0.35)) * mix(1, 0.6, smiles)
 }
 
 /** Corners that hang have farther to go. */

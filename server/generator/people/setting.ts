@@ -29,12 +29,8 @@ export async function placedIn(
   // What is worth seeing there stands opposite the sun: on the side where nobody is before it.
   const daylight = { ...plan.daylight, sunSide: Math.abs(plan.daylight.sunSide) * sideCovered(subject, width, height) }
   const scene = await stageOf({ ...plan, daylight, subjects: [] }).frame(width, height, 0)
-  const spread = Math.max(width, height) / 500
-  const behind = finished(
-    mapPlanes(scene, (plane) => blurred(plane, width, height, spread)),
-    seed,
-    { grainy: 0.006 },
-  )
+  const { cut, feet } = await onGround(cutSubject(picture, subject))
+  const behind = finished(inFocusAt(scene, feet), seed, { grainy: 0.006 })
   const { ambient, sun, time } = plan.daylight
   const dark = { day: 0, dawn: -0.05, sunset: -0.12, dusk: -0.4, night: -0.6 }[time]
   // By day people are lit by the whole sky, in the evening by little else than its colour.
@@ -45,10 +41,19 @@ export async function placedIn(
       number,
       number,
     ]
-  const { cut, feet } = await onGround(cutSubject(picture, subject))
   const ground = feet === null ? behind : shadedBelow(behind, cut, feet)
   const lit = graded(cut, { exposure: dark + underexposed(picture), tint, shadows: tone(ambient), lights: tone(sun) })
   return { picture: over(ground, lit), isMoved: feet !== null }
+}
+
+/** As a lens shows it that is set on somebody: all is soft behind a portrait, and of a ground what is far from the feet. */
+function inFocusAt(scene: Picture, feet: number | null): Picture {
+  const { width, height } = scene
+  const soft = (share: number) =>
+    mapPlanes(scene, (plane) => blurred(plane, width, height, Math.max(width, height) * share))
+  if (feet === null) return soft(0.012)
+  const away = scene.red.map((_, at) => smoothStep((feet - Math.floor(at / width)) / height, 0.05, 0.3))
+  return blended(soft(0.002), soft(0.006), away)
 }
 
 /** How much light a whole photo lacks that was taken in the dark: dark skin and black clothes are no lack. */

@@ -42,6 +42,13 @@ export function paintSky(picture: Picture, view: View, daylight: Daylight, seed:
   }
 }
 
+/** Half the sine of the angle that the moon takes up. */
+const moonReach = 0.014
+
+/** The dark plains that everybody knows, on a bright disc. */
+const moonFace = (noise: Noise, side: number, up: number): number =>
+  mix(0.74, 1, smoothStep(layered(noise, side * 70, up * 70, 3), 0.38, 0.58))
+
 function paintAir(picture: Picture, view: View, daylight: Daylight, seed: number, seconds: number): void {
   const noise = noiseFrom(seed)
   const { width, height, focal, horizon } = view
@@ -57,8 +64,9 @@ function paintAir(picture: Picture, view: View, daylight: Daylight, seed: number
   const glows = around((angle) => Math.exp(-angle * (night ? 5 : 2.6)) * (night ? 0.35 : 0.75) * 0.5)
   const lights = around(
     (angle) =>
-      smoothStep(angle, night ? 0.028 : 0.024, night ? 0.025 : 0.016) * (daylight.clouds < 0.6 ? 1 : 0.15) +
-      Math.exp(-angle * 22) * 0.6,
+      smoothStep(angle, night ? 0.028 : 0.024, night ? 0.025 : 0.016) *
+        (daylight.clouds < 0.6 ? (night ? 0.72 : 1) : 0.15) +
+      Math.exp(-angle * 22) * (night ? 0.25 : 0.6),
   )
   const edges = around((angle) => Math.exp(-angle * 2.2))
   for (let y = 0; y < height; y++) {
@@ -72,7 +80,7 @@ function paintAir(picture: Picture, view: View, daylight: Daylight, seed: number
       const low = 1 - smoothStep(elevation, 0, 0.24)
       const high = smoothStep(elevation, 0.12, 0.75)
       const glow = onCurve(glows, half)
-      const light = onCurve(lights, half)
+      const light = onCurve(lights, half) * (night && half < moonReach ? moonFace(noise, side, up) : 1)
       let r = mix(mix(middle[0], daylight.horizon[0], low), zenith[0], high)
       let g = mix(mix(middle[1], daylight.horizon[1], low), zenith[1], high)
       let b = mix(mix(middle[2], daylight.horizon[2], low), zenith[2], high)
@@ -142,8 +150,10 @@ function scatterStars(picture: Picture, horizon: number, amount: number, seed: n
     const x = random() * width
     const y = random() * Math.min(height, horizon)
     const strength = random() ** 6 * amount * smoothStep(y, horizon, horizon * 0.6) + 0.12 * amount * random()
+    // Clouds, the moon and the haze of the horizon are brighter than what is behind them.
+    const sky = picture.green[Math.floor(y) * width + Math.floor(x)]!
     const colour: Colour = random() < 0.3 ? [1, 0.86, 0.7] : random() < 0.5 ? [0.75, 0.86, 1] : [1, 1, 1]
-    addGlow(picture, x, y, size * (0.7 + strength * 1.5), colour, strength)
+    addGlow(picture, x, y, size * (0.7 + strength * 1.5), colour, strength * smoothStep(sky, 0.28, 0.13))
   }
 }
 
