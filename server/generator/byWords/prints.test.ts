@@ -16,7 +16,7 @@ function cloth(other: Colour): { picture: Picture; garment: Garment } {
     if (at % 3 === 0) [picture.red[at], picture.green[at], picture.blue[at]] = other
   const mask = new Float32Array(width * height).fill(1)
   const area = { x: 0, y: 0, width, height }
-  const garment = { area, mask, wearer: { size: 30 } }
+  const garment = { area, mask, wearer: { size: 30 }, exposure: 1 }
   return { picture, garment: garment as unknown as Garment }
 }
 const colourAt = ({ red, green, blue }: Picture, at: number) => [red[at]!, green[at]!, blue[at]!]

@@ -55,8 +55,9 @@ export function inNewTones(picture: Picture, garment: Garment, colour: Colour): 
   const usual = colourOf(picture, garment)
   const strength = strengthOf(usual)
   const wanted = lightOf(colour)
-  // A dark dress becomes a light one only in part, or its folds would turn to noise.
-  const gain = clamp((wanted / Math.max(0.05, lightOf(usual))) ** 0.85, 0.4, 2.2)
+  // A dark dress becomes a light one only in part, or its folds would turn to noise; and in a dim room nothing glows.
+  const seen = wanted * garment.exposure ** (1 / 2.2)
+  const gain = clamp((seen / Math.max(0.05, lightOf(usual))) ** 0.85, 0.4, 2.2)
   const result = copyOf(picture)
   const planes = planesOf(result)
   for (let at = 0; at < mask.length; at++) {

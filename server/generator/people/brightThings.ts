@@ -56,6 +56,10 @@ function thingsOn(
     const thing = Math.max(smoothStep(value, 0.5, 0.6), smoothStep(Math.min(value, lines[at]!), 0.15, 0.25))
     return inside[at]! * thing * smoothStep(light[at]! - shine, 0.08, 0.16)
   })
+  // A shirt in a jacket is bright as far as it goes, not only in its middle.
+  const bright = Uint8Array.from(brighter, (value, at) => (solid[at] && value > 0.2 && light[at]! > shine ? 1 : 0))
+  for (const piece of piecesOf(bright, width, height))
+    if (piece.some((at) => sure[at]! > 0.5)) for (const at of piece) sure[at] = 1
   const near = soft(sure, 0.02).map((value) => smoothStep(value, 0.01, 0.06))
   const things = combine(brighter, near, (value, share) => clamp((value - 0.04) / 0.12) * share)
   const seen = Uint8Array.from(things, (value) => (value > 0.1 ? 1 : 0))

@@ -18,7 +18,7 @@ import {
   reducedValues,
   stretchedValues,
 } from '@server/generator/pixels/values'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 export interface Cloth {
   colour: Colour
@@ -42,7 +42,7 @@ const fromLinear = curveOf((value) => value ** (1 / 2.2))
 
 /** New cloth in the cut, the folds and the light of the old. */
 export async function dressed(picture: Picture, garment: Garment, cloth: Cloth): Promise<Picture> {
-  const { area, mask, wearer } = garment
+  const { area, mask, form, wearer } = garment
   const { width, height } = area
   const unit = wearer.size
   const fabric = cloth.fabric ?? 'cotton'
@@ -65,10 +65,11 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
   const result = copyOf(picture)
   const results = planesOf(result)
   const before = meanColour(part, mask)
+  const tint = tintAround(part, mask)
   const lit = litFor(garment, before, cloth.colour, look.depth)
   const brighter = brightening(before, cloth.colour)
   // Black cloth hardly tells where it lies in the shade, and what is all in full light looks painted.
-  const exposure = garment.exposure * mix(1, 0.8, brighter * (1 - linearLight(cloth.colour)))
+  const exposure = garment.exposure * mix(1, 0.72, brighter * (1 - linearLight(cloth.colour)))
   // The haze that makes black cloth grey lies on every colour; what is bluer than that is the cloth.
   const least = Math.min(...before) * 1.4
   const haze = before.map(
@@ -92,7 +93,10 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
     const thread = threads(x, y, relief[at]!)
     const spark = sequins ? sequins(0, x, y) : 1
     const fold =
-      lit(around[at]!) + clamp(small[at]! * clearOn(at), -0.6, 0.25) + clamp(relief[at]!, -0.3, 0.3) * clearer
+      lit(around[at]!) +
+      form[at]! * brighter +
+      clamp(small[at]! * clearOn(at), -0.6, 0.25) +
+      clamp(relief[at]!, -0.3, 0.3) * clearer
     const light = Math.exp(fold + weave[at]! * fine + thread.light) * exposure * spark
     const ridge = relief[at]! + thread.bump
     const shine = look.shine * smoothStep(ridge, look.from, look.to) * Math.min(1.2, light) * exposure
@@ -101,7 +105,7 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
     const depth = 1 + 0.18 * clamp(-shade[at]!, 0, 1.5)
     const to = (Math.floor(at / width) + area.y) * picture.width + (at % width) + area.x
     for (let index = 0; index < 3; index++) {
-      const own = onCurve(toLinear, print ? print(index, x, y) : cloth.colour[index]!)
+      const own = onCurve(toLinear, print ? print(index, x, y) : cloth.colour[index]!) * tint[index]!
       const dyed = own + (thread.white - own) * thread.bare
       const fresh = onCurve(fromLinear, rolledOff(dyed ** depth * light + gleam + haze[index]!))
       const was = planes[index]![at]!
@@ -112,6 +116,19 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
     }
   }
   return result
+}
+
+/** So much of the light on cloth comes from the things around it. */
+const thrownBack = 0.16
+
+/** How the colours of a room change those in it. */
+function tintAround(part: Picture, mask: Values): Colour {
+  const around = meanColour(
+    part,
+    mask.map((value) => 1 - value),
+  ).map((value) => onCurve(toLinear, value) + 0.02)
+  const mean = sumOf(around) / 3
+  return around.map((value) => mix(1, Math.min(2, value / mean), thrownBack)) as unknown as Colour
 }
 
 const linearLight = (colour: Colour) => onCurve(toLinear, colour.reduce((sum, value) => sum + value, 0) / 3)
@@ -136,14 +153,16 @@ function carriedOn(part: Picture, mask: Values, unit: number): Values[] {
 
 /** How much brighter cloth gets, from 0 to 1. */
 const brightening = (old: Colour, colour: Colour) =>
-  smoothStep(Math.log((linearLight(colour) + 0.01) / (linearLight(old) + 0.01)), 0.5, 2.5)
+  smoothStep(Math.log((linearLight(colour) + 0.01) / (linearLight(old) + 0.01)), 0.2, 1.6)
 
 /** How far the light on a cloth lies from its usual one in most photos. */
 const usualFolds = 0.2
+/** What was black tells its folds by its shine, and needs more of them. */
+const clearFolds = 0.75
 /** And how far that on small folds from what is around them. */
 const smallFolds = 0.13
 /** What differs less is noise. */
-const leastFolds = 0.012
+const leastFolds = 0.03
 
 /** How far the values within a mask lie from each other, but for the few that lie far out. */
 function spreadOn(values: Values, mask: Values): number {
@@ -161,9 +180,11 @@ function spreadOn(values: Values, mask: Values): number {
 function litFor({ light, mask }: Garment, old: Colour, colour: Colour, depth: number): (shade: number) => number {
   const spread = spreadOn(light, mask)
   const white = smoothStep(linearLight(colour), 0, 0.7)
-  const gain = depth * clamp(Math.sqrt(usualFolds / (spread + 0.01)), 0.8, 2) * mix(1.3, 0.95, white)
-  // Dark cloth shines where the same one in a light colour is only lit.
-  const [most, least] = [mix(1, 0.25, white) * mix(1, 0.5, brightening(old, colour)), mix(2.2, 1.1, white)]
+  const brighter = brightening(old, colour)
+  const usual = clamp(Math.sqrt(usualFolds / (spread + 0.01)), 0.8, 2)
+  // Dark cloth shines where the same one in a light colour is only lit, so all its light counts less.
+  const gain = depth * mix(usual, clamp(clearFolds / (spread + 0.01), 0.3, 1.5), brighter) * mix(1.3, 0.95, white)
+  const [most, least] = [mix(mix(1, 0.25, white), 0.7, brighter), mix(2.2, mix(1.1, 2, brighter), white)]
   return (shade) => (shade > 0 ? most * Math.tanh((shade * gain) / most) : least * Math.tanh((shade * gain) / least))
 }
 

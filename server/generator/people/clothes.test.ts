@@ -3,8 +3,9 @@ import { withoutBrightThings } from '@server/generator/people/brightThings'
 import { dressed } from '@server/generator/people/cloth'
 import { shareOfCloth } from '@server/generator/people/edges'
 import { lightOn } from '@server/generator/people/folds'
+import { lightOnForm } from '@server/generator/people/form'
 import { type Garment, garmentOf } from '@server/generator/people/garment'
-import { shapeOf } from '@server/generator/people/shape'
+import { type Meant, shapeOf } from '@server/generator/people/shape'
 import {
   type Colour,
   emptyPicture,
@@ -134,11 +135,26 @@ it('keeps a print in tones of the new colour', async () => {
   for (const [index, plane] of planesOf(shirt).entries())
     for (let at = 0; at < plane.length; at++) plane[at] = (isDark(at) ? [0.1, 0.2, 0.5] : [0.9, 0.9, 0.85])[index]!
   const wearer = { size, centre: { x: 60, y: 0 }, chin: { x: 60, y: 0 } }
-  const garment = { area, mask, light: lightOn(shirt, mask, size), wearer, exposure: 1 }
+  const garment = { area, mask, light: lightOn(shirt, mask, size), form: mask.map(() => 0), wearer, exposure: 1 }
   const { red, blue } = await dressed(shirt, garment, { colour: [0.72, 0.12, 0.18] })
   const [dark, bright] = [60 * side + 54, 60 * side + 66]
   expect(red[bright]! - red[dark]!).toBeGreaterThan(0.05)
   expect(Math.max(blue[dark]! / red[dark]!, blue[bright]! / red[bright]!)).toBeLessThan(0.5)
+})
+
+it('gives a black jumper that becomes yellow the round form of the body', async () => {
+  const [side, size] = [200, 60]
+  const mask = Float32Array.from({ length: side * side }, (_, at) => (Math.abs((at % side) - 100) < 60 ? 1 : 0))
+  const black = emptyPicture(side, side)
+  for (const plane of planesOf(black)) plane.set(mask.map((value) => mix(0.6, 0.05, value)))
+  const garment = {
+    ...{ area: { x: 0, y: 0, width: side, height: side }, mask, light: lightOn(black, mask, size), exposure: 1 },
+    ...{ wearer: { size, centre: { x: 100, y: 0 }, chin: { x: 100, y: 0 } } },
+    form: lightOnForm(mask, side, side, size, 0.6),
+  }
+  const { green } = await dressed(black, garment, { colour: [0.89, 0.69, 0.23] })
+  const [left, middle, right] = [46, 100, 154].map((x) => green[100 * side + x]!) as [number, number, number]
+  expect([middle - left > 0.1, right - left > 0.05]).toEqual([true, true])
 })
 
 it('takes a soft edge for soft, so that no rim of the old colour stays', async () => {
@@ -160,7 +176,13 @@ it('takes a soft edge for soft, so that no rim of the old colour stays', async (
 })
 
 /** What the tap model says of a figure of 120 × 120 places, and what a garment found there is made of. */
-function shapeAmong(colourAt: (at: number) => Colour, worn: Values, hair: Values, readings: [Values, number][]) {
+function shapeAmong(
+  colourAt: (at: number) => Colour,
+  worn: Values,
+  hair: Values,
+  readings: [Values, number][],
+  meant: Meant = {},
+) {
   const [side, unit, chin] = [120, 30, { x: 60, y: 20 }]
   const picture = emptyPicture(side, side)
   for (const [index, plane] of planesOf(picture).entries())
@@ -169,14 +191,14 @@ function shapeAmong(colourAt: (at: number) => Colour, worn: Values, hair: Values
   const body = worn.map((value, at) => Math.max(value, hair[at]!))
   const tapped = {
     ...{ box: { x: 0, y: 0, width: side, height: side }, part: picture, width: side, height: side, scale: 1 },
-    ...{ unit, chin, body, clothes: worn, skin: nothing, hair, taps: 16 },
+    ...{ unit, chin, body, clothes: worn, worn, skin: nothing, hair, taps: 16 },
     readings: readings.map(([inside, votes]) => ({
       ...{ inside: Uint8Array.from(inside), size: inside.reduce((sum, value) => sum + value, 0) },
       ...{ worth: 0.95, cloth: 1, votes },
     })),
   }
   const wearer = { size: unit, centre: { x: 60, y: 5 }, chin }
-  return shapeOf(tapped, { picture, faces: [], person: body, light: nothing }, wearer, {})!
+  return shapeOf(tapped, { picture, faces: [], person: body, light: nothing }, wearer, meant)!
 }
 
 /** Those of 120 × 120 places that lie below the neck, so far right of the middle. */
@@ -207,6 +229,14 @@ it.each([
     votes.filter(([, count]) => count),
   )
   expect([60, 30, 90].map((x) => shape[80 * 120 + x])).toEqual([0, 1, 1])
+})
+
+it('finds the shirt in a jacket, without the tie on it', () => {
+  const [suit, shirt, tie] = [below(-44, 45), below(-14, 15), below(-3, 4)]
+  const colourAt = (at: number): Colour =>
+    tie[at] ? [0.5, 0.1, 0.1] : shirt[at] ? [0.9, 0.9, 0.92] : suit[at] ? [0.15, 0.16, 0.2] : [0.5, 0.6, 0.5]
+  const shape = shapeAmong(colourAt, suit, below(0, 0), [[suit, 16]], { layer: 'inner' })
+  expect([60, 50, 70, 30, 90].map((x) => shape[80 * 120 + x])).toEqual([0, 1, 1, 0, 0])
 })
 
 it('leaves beads on a blouse alone, but no part of it that lies in the shade', () => {

@@ -122,18 +122,23 @@ function guessed(seen: Seen): { wanted: Values; weights: Values } {
   const where = (is: (at: number) => number) => near.map((_, at) => is(at))
   const hair = where((at) => (around.hair[at]! > 0.6 ? around.hair[at]! * pure(at) : 0))
   const skin = where((at) => (around.skin[at]! > 0.7 && near[at]! < 0.02 ? 1 : 0))
+  // A shirt below a jacket, a tie, a scarf.
+  const isOther = (at: number) => around.person[at]! > 0.6 && around.skin[at]! < 0.3 && around.hair[at]! < 0.3
+  const other = where((at) => (isOther(at) && near[at]! < 0.02 ? 1 : 0))
   const behind = where((at) => (around.person[at]! < 0.1 && near[at]! < 0.02 ? 1 : 0))
   const sides = {
     cloth,
     hair: sideOf(guide, hair, reach(0.25)),
     skin: sideOf(guide, skin, reach(0.08)),
+    other: sideOf(guide, other, reach(0.08)),
     ground: sideOf(guide, behind, reach(0.08)),
   }
   const collar = soft(collarOn(seen, sides, hard, near), 0.012)
   /** What may lie beside or before the cloth at a place; only one of them is mixed with it. */
   const besides = (at: number): Side[] => {
     const [isPerson, isSkin] = [around.person[at]! > 0.5, around.skin[at]! > 0.3]
-    const likely = isPerson ? (isSkin ? sides.skin : sides.hair) : sides.ground
+    const worn = sides.other.near[at]! > known ? sides.other : sides.hair
+    const likely = isPerson ? (isSkin ? sides.skin : worn) : sides.ground
     const all = hairy[at]! > 0.04 ? [sides.hair, ...(isSkin ? [sides.skin] : []), likely] : [likely]
     const seen = all.filter((side) => side.near[at]! > known)
     return seen.length ? seen : Object.values(sides).filter((side) => side !== cloth && side.near[at]! > known)
@@ -176,7 +181,7 @@ function clothSide(guide: Planes, near: Values, hairy: Values, reach: (spread: n
 /** Where the collar goes on beyond the rough mask, behind the neck. */
 function collarOn(
   seen: Seen,
-  { cloth, skin, ground }: Record<'cloth' | 'skin' | 'ground', Side>,
+  { cloth, skin, other, ground }: Record<'cloth' | 'skin' | 'other' | 'ground', Side>,
   hard: Values,
   near: Values,
 ): Values {
@@ -187,7 +192,7 @@ function collarOn(
     Math.hypot((at % guide.width) - chin.x, (Math.floor(at / guide.width) - chin.y) * 1.3) < unit * 0.85
   return near.map((value, at) => {
     if (value > 0.02 || beside[at]! < 0.01 || around.skin[at]! > 0.75 || !isAtNeck(at)) return 0
-    return cloth.near[at]! > known && isRather(ground, at) && isRather(skin, at) ? 1 : 0
+    return cloth.near[at]! > known && [ground, skin, other].every((side) => isRather(side, at)) ? 1 : 0
   })
 }
 

@@ -126,7 +126,7 @@ function foldsIn(picture: Picture, mask: Values, unit: number): { light: Values;
   // On dark cloth a trace of a bright arm or wall is a bright light.
   const dark = smoothStep(brightest, 0.35, 0.15)
   const carried = insideOut(soft, mask, width, height, unit, mix(0.012, 0.035, dark))
-  return { light: carried.map((value, at) => (mask[at]! > 0.004 ? clamp(value - usual, -3.2, 1.3) : 0)), printed }
+  return { light: carried.map((value, at) => (mask[at]! > 0.004 ? clamp(value - usual, -3.2, 2.2) : 0)), printed }
 }
 
 /** A green lining in a blue shirt is no light on it. White shine lies nearer to the cloth's own colour than that. */

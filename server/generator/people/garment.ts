@@ -6,6 +6,7 @@ import { fitted } from '@server/generator/models/photos'
 import { withoutBrightThings } from '@server/generator/people/brightThings'
 import { shareOfCloth } from '@server/generator/people/edges'
 import { exposureOf, lightOn } from '@server/generator/people/folds'
+import { lightOnForm, sideOfLight } from '@server/generator/people/form'
 import { chestIn, type Meant, shapeOf } from '@server/generator/people/shape'
 import { type TappedClothes, tappedClothes } from '@server/generator/people/taps'
 import { type Colour, cropped, cutValues, type Picture, type Values } from '@server/generator/pixels/picture'
@@ -27,15 +28,18 @@ export interface Garment {
   mask: Values
   /** The logarithm of the light on the cloth, 0 where it is usual. */
   light: Values
+  /** The same for the body below, where it turns away: black cloth does not tell. */
+  form: Values
   wearer: Wearer
   /** How bright white cloth would be here. */
   exposure: number
 }
 
-/** Beside and below the face, in its sizes: for most clothes, and for a dress or a coat. */
+/** Beside and below the face, in its sizes: for most clothes, for a dress or a coat, and for whoever leans far aside. */
 const frames = [
   [2.6, 5.5],
   [4, 8.4],
+  [9, 12],
 ] as const
 /**
  * One garment of one person, without other clothes over or under it; `null` when hardly any can be seen. The next job with
@@ -68,7 +72,8 @@ async function garmentOn(
     const tapped = await tappedClothes(study, wearer, person, frame)
     const shape = isShared ? chestIn(tapped, study, wearer) : shapeOf(tapped, study, wearer, meant)
     if (!shape) return null
-    if (frame === frames[1] || !isCut(tapped, shape, study)) return garmentFrom(study, wearer, person, tapped, shape)
+    if (frame === frames.at(-1) || !isCut(tapped, shape, study))
+      return garmentFrom(study, wearer, person, tapped, shape)
   }
   return null
 }
@@ -94,6 +99,7 @@ async function garmentFrom(
   )
   return {
     ...{ area: box, mask, light: lightOn(part, mask, wearer.size) },
+    form: lightOnForm(own, box.width, box.height, wearer.size, sideOfLight(study, wearer)),
     wearer: { size: wearer.size, centre: wearer.centre, chin: wearer.chin },
     exposure: exposureOf(study.light, study.person),
   }

@@ -16,11 +16,13 @@ const [sameColour, foreign] = [0.08, 0.2]
 /** Plain cloth shows its main colour on so much of it. */
 const mainly = 0.58
 /** In squares of the face: spots of a print, and things that are worn with it. */
-const [leastSpot, leastThing] = [0.015, 0.025]
+const [leastSpot, leastThing] = [0.007, 0.025]
 /** More of them are a print, unless one is much larger than all others. */
 const mostThings = 4
 /** Beside a thing the cloth has no more than this of its difference from the main colour; light fades slowly. */
 const faded = 0.4
+/** A smaller part of all is left over from a thing that lay on it. */
+const smallRest = 0.04
 /** Light hardly changes a tint by more than this. */
 const tinted = 0.25
 /** So near to the chin, in sizes of the face, begins what is worn below a jacket, and so much of all is seen of it. */
@@ -30,12 +32,9 @@ const [neck, mostAtNeck] = [0.5, 0.23]
  * Plain cloth without what has another colour there: the shirt in an open jacket, a tie, a scarf, beads. What has no main
  * colour is a print and stays whole.
  */
-export function withoutOthers(shape: Uint8Array, { part, box, width, height, unit, chin }: TappedClothes): Uint8Array {
-  const solid = Float32Array.from(shape)
-  const planes = planesOf(part).map((plane) =>
-    calmWithin(reducedValues(plane, box.width, box.height, width, height), solid, width, height, unit * 0.02),
-  )
-  const colourAt = (at: number) => planes.map((plane) => plane[at]!) as unknown as Colour
+export function withoutOthers(shape: Uint8Array, tapped: TappedClothes): Uint8Array {
+  const { width, height, unit, chin } = tapped
+  const colourAt = coloursOn(shape, tapped)
   const main = mainColour([...shape.keys()].filter((at) => shape[at]).map(colourAt))
   if (!main) return shape
   const away = Float32Array.from(shape, (value, at) => (value ? beyondLight(colourAt(at), main, anyLight) : 0))
@@ -56,7 +55,7 @@ export function withoutOthers(shape: Uint8Array, { part, box, width, height, uni
     return meanOf(beside, (at) => away[at]!) < meanOf(piece, (at) => away[at]!) * faded
   }
   const isTinted = (piece: readonly number[]) => {
-    const tint = tintOf(planes.map((plane) => meanOf(piece, (at) => plane[at]!)))
+    const tint = tintOf([0, 1, 2].map((index) => meanOf(piece, (at) => colourAt(at)[index]!)))
     return Math.hypot(...tintOf(main).map((value, index) => value - tint[index]!)) > tinted
   }
   // What is only brighter is a shirt at the neck, and shine or sunlight elsewhere.
@@ -65,12 +64,70 @@ export function withoutOthers(shape: Uint8Array, { part, box, width, height, uni
     return Math.abs(meanOf(piece, (at) => at % width) - chin.x) < unit * neck && top - chin.y < unit * neck
   }
   const isThing = (piece: readonly number[]) =>
-    piece.length > unit * unit * leastThing &&
+    (isAtNeck(piece) || piece.length > unit * unit * leastThing) &&
     endsSharply(piece) &&
     (isTinted(piece) || (piece.length < all * mostAtNeck && isAtNeck(piece)))
+  const things = pieces.filter(isThing).flat()
   const result = shape.slice()
-  for (const at of pieces.filter(isThing).flat()) result[at] = 0
+  for (const at of things) result[at] = 0
+  // Beside a thing its shaded parts look like the cloth, or nearly.
+  const spotted = new Float32Array(shape.length)
+  for (const at of things) spotted[at] = 1
+  const around = blurred(spotted, width, height, unit * 0.15)
+  const pale = result.map((value, at) => (value && away[at]! > sameColour ? 1 : 0))
+  for (const piece of things.length ? [pale, result].flatMap((rest) => piecesOf(rest, width, height)) : [])
+    if (piece.length < all * smallRest && meanOf(piece, (at) => around[at]!) > 0.15)
+      for (const at of piece) result[at] = 0
   return result
+}
+
+/** So far aside, in sizes of the face, lies half a jacket, and so large is one in squares of it. */
+const [halfAside, leastHalf] = [0.25, 0.08]
+/** So much of a shirt is seen between the halves. */
+const leastShirt = 0.3
+/** How far a jacket reaches on each side. */
+const mostAside = 1.5
+
+/**
+ * With the other half of an open jacket, which a shirt parts from the first: it has the same plain colour. With an arm round
+ * a neighbour it passes for theirs.
+ */
+export function withOtherHalf(shape: Uint8Array, tapped: TappedClothes): Uint8Array {
+  const { width, height, unit, chin, worn } = tapped
+  const asideOf = (places: readonly number[]) => meanOf(places, (at) => ((at % width) - chin.x) / unit)
+  const places = [...shape.keys()].filter((at) => shape[at])
+  const side = asideOf(places)
+  // Without a shirt between them, the other half is a neighbour's.
+  const shirt = tapped.clothes.reduce((sum, value, at) => sum + (value > 0.6 && !shape[at] ? 1 : 0), 0)
+  if (Math.abs(side) < halfAside || shirt < unit * unit * leastShirt) return shape
+  const clothes = Uint8Array.from(worn, (value, at) => {
+    const [right, down] = [Math.abs((at % width) - chin.x), Math.floor(at / width) - chin.y]
+    return value > 0.6 && right < unit * mostAside && down > -unit * 0.5 ? 1 : 0
+  })
+  const colourAt = coloursOn(clothes, tapped)
+  const main = mainColour(places.map(colourAt))
+  if (!main) return shape
+  const alike = Float32Array.from(clothes, (value, at) =>
+    value && !shape[at] && beyondLight(colourAt(at), main, anyLight) < sameColour ? 1 : 0,
+  )
+  const near = blurred(alike, width, height, unit * 0.03)
+  const halves = piecesOf(
+    clothes.map((value, at) => (value && !shape[at] && near[at]! > 0.5 ? 1 : 0)),
+    width,
+    height,
+  ).filter((piece) => piece.length > unit * unit * leastHalf && asideOf(piece) * Math.sign(side) < -halfAside)
+  const result = shape.slice()
+  for (const at of halves.flat()) result[at] = 1
+  return result
+}
+
+/** The colours on a shape, without those beside it. */
+function coloursOn(shape: Uint8Array, { part, box, width, height, unit }: TappedClothes): (at: number) => Colour {
+  const solid = Float32Array.from(shape)
+  const planes = planesOf(part).map((plane) =>
+    calmWithin(reducedValues(plane, box.width, box.height, width, height), solid, width, height, unit * 0.02),
+  )
+  return (at) => planes.map((plane) => plane[at]!) as unknown as Colour
 }
 
 /** The colour that most of a cloth has in some light; a print has none. */

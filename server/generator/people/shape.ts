@@ -1,6 +1,7 @@
 import type { Study, Wearer } from '@server/generator/faces/study'
-import { withoutOthers } from '@server/generator/people/otherThings'
+import { withOtherHalf, withoutOthers } from '@server/generator/people/otherThings'
 import { type Palette, paletteOf, spreadOf, toward } from '@server/generator/people/palette'
+import { shirtIn } from '@server/generator/people/shirts'
 import { common, hip, type Reading, type TappedClothes } from '@server/generator/people/taps'
 import { type Colour, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, reducedValues } from '@server/generator/pixels/values'
@@ -55,7 +56,8 @@ export function shapeOf(tapped: TappedClothes, study: Study, wearer: Wearer, mea
   // Of a collar in the corners of a portrait the tap model makes nothing, and of some clothes only a badge or a stripe.
   const isFound = whole && (!isAny || (coversChest(whole, ours, tapped) && !isGaudy(whole, ours, colours)))
   const isCloth = isSurelyCloth(placesOf(ours), tapped, 0.75) || !skin.isBare(ours)
-  const shape = isFound ? withoutOthers(whole, tapped) : isCloth ? withoutOthers(ours, tapped) : null
+  const plain = isFound ? withoutOthers(whole, tapped) : isCloth ? withoutOthers(ours, tapped) : null
+  const shape = (plain && meant.layer === 'inner' && shirtIn(plain, ours, tapped)) || plain
   return shape && sumOf(shape) > unit * unit * leastCloth ? shape : null
 }
 
@@ -332,7 +334,7 @@ function wholeOf(
     )
       for (const at of piece) inside[at] = 1
   }
-  return inside
+  return withOtherHalf(inside, tapped)
 }
 
 /** Whether a piece lies left or right of the chin on average, in sizes of the face. */

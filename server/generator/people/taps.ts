@@ -36,6 +36,8 @@ export interface TappedClothes {
   clothes: Values
   skin: Values
   hair: Values
+  /** The clothes of everybody who is seen. */
+  worn: Values
   readings: Reading[]
   taps: number
 }
@@ -110,8 +112,8 @@ export async function tappedClothes(
   if (chest.length > 1) vote(readings, (await ask(chest))[0]!, tapped, Math.ceil(taps * 0.12))
   const middle = Math.round((wearer.centre.y - box.y) * scale) * width + Math.round((wearer.centre.x - box.x) * scale)
   const isGroup = study.faces.length > 1
-  const all = isGroup ? known : withSleeves(known, seenParts[0]!, readings)
-  const body = bodyOf(all, tapped, readings, middle, isGroup)
+  const figure = bodyOf(known, tapped, readings, middle, isGroup)
+  const body = isGroup ? figure : withSleeves(figure, seenParts[0]!, readings)
   const [clothes, skin, hair] = ours(body)
   for (const one of readings) {
     const [worn, bare, locks] = [clothes, skin, hair].map((values) =>
@@ -119,7 +121,7 @@ export async function tappedClothes(
     ) as [number, number, number]
     one.cloth = worn / (worn + bare + locks + 1e-6)
   }
-  return { ...tapped, body, clothes, skin, hair, readings, taps }
+  return { ...tapped, body, clothes, skin, hair, worn: seenParts[0]!, readings, taps }
 }
 
 /** A motley sleeve is easily cut along its stripes; but it is one thing, and all of it are clothes. */
