@@ -38,7 +38,7 @@ export interface Haircut extends Restyling {
 /** Every cut by the id that chat, editor and try-on know it by. */
 export const haircuts = {
   'french-bob': { below: -0.1, ends: 0.62, body: 0.78, ragged: 0.05 },
-  'classic-bob': { below: 0.16, ends: 0.7, body: 0.85, ragged: 0.1 },
+  'classic-bob': { below: 0.08, ends: 0.7, body: 0.85, ragged: 0.1 },
   'long-bob': { below: 0.32, ends: 0.8, body: 0.9, ragged: 0.12 },
   'shoulder-length': { below: 0.6, ends: 0.95, body: 1, ragged: 0.14 },
   longer: { below: 0.75, longer: true },
@@ -64,13 +64,13 @@ const leastWavy = 0.7
  * And what stands before somebody would grow on to the shoulders.
  */
 function isDressed({ chin }: Head, fall: Fall): boolean {
-  const { hair, skin, cloth, other } = fall.below(chin + 0.5, 0.75)
+  const { hair, skin, cloth, other } = fall.below(chin + 1.25, 0.75)
   const seen = skin + cloth
   return (hair < 0.1 * (hair + seen) || skin < 0.7 * seen) && other < 0.2 * (hair + seen + other)
 }
 
 /** Of a head that is turned farther, the body is mostly seen from the side: nobody could tell how its neckline goes on. */
-const mostTurned = 0.25
+const mostTurned = 0.45
 /** Blown further aside than this, hair leaves single locks in the air; so much of it, in squares of the face's size. */
 const [aside, mostAside] = [1.45, 0.15]
 const hairAside = ({ face: { size }, parts, across }: Head): number =>
@@ -117,7 +117,7 @@ export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): 
 
 export async function withHaircut(head: Head, cut: Haircut, behind: () => Promise<BehindHair>): Promise<Picture> {
   if (cut.volume || cut.wave) return restyled(head, cut)
-  const { picture, face, parts, across, down } = head
+  const { picture, face, parts, down } = head
   const { width, height } = picture
   const { size } = face
   const fall = fallOf(head)
@@ -144,9 +144,7 @@ export async function withHaircut(head: Head, cut: Haircut, behind: () => Promis
   // Hair throws a soft shade on neck and clothes, and its own ends lie in it.
   const cast = blurred(alpha, width, height, size * 0.09)
   const below = mapPlanes(copyOf(bare), (plane) =>
-    plane.map((value, at) =>
-      hole[at] ? value * (1 - 0.65 * hole[at] * cast[at]! * smoothStep(Math.abs(across[at]!), 0.8, 0.5)) : value,
-    ),
+    plane.map((value, at) => (hole[at] ? value * (1 - 0.65 * hole[at] * cast[at]! * thought.onBody[at]!) : value)),
   )
   const ends = mapPlanes(hair, (plane) =>
     plane.map((value, at) => value * (1 - 0.25 * smoothStep(down[at]!, line - 0.3, line))),
@@ -237,6 +235,9 @@ const beside = (down: number) => mix(0.6, 0.42, smoothStep(down, 0.2, 0.5))
 /** So much farther the hair of a head reaches that is turned to the side, in shares of the face's size. */
 const behindEar = 0.8
 
+/** Cut ends bend towards the neck by so much. */
+const inwards = 0.09
+
 /** One warp for all: for each place, where in the photo its hair comes from. */
 function warpOf(head: Head, cut: Haircut, fall: Fall, line: number): Warp {
   const {
@@ -262,8 +263,10 @@ function warpOf(head: Head, cut: Haircut, fall: Fall, line: number): Warp {
     const away = Math.max(0, Math.abs(across) - inner)
     // Of a turned head one sees more behind the averted ear.
     const back = Math.max(0, -side * turn) * behindEar
-    const kept = away && keptOf(cut, fall.reach(across, source), inner, down, line, back)
-    return head.at(kept ? across + side * (away / kept - away) : across, source)
+    if (!away) return head.at(across, source)
+    const kept = keptOf(cut, fall.reach(across, source), inner, down, line, back)
+    const bent = cut.ends ? inwards * smoothStep(down, line - 0.35, line + 0.1) ** 2 * smoothStep(away, 0, 0.15) : 0
+    return head.at(across + side * (away / kept - away + bent), source)
   })
 }
 

@@ -5,6 +5,7 @@ import { personIn } from '@server/generator/faces/knownPerson'
 import { mainFace, studied } from '@server/generator/faces/study'
 import { type HaircutName, whyNot, withHaircutIn } from '@server/generator/hair/haircuts'
 import { openPicture, type Picture, within } from '@server/generator/pixels/picture'
+import { blurred } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { expect, test } from 'vitest'
 
@@ -59,10 +60,19 @@ test('a blowout makes hair fuller, waves keep its amount, and neither moves the 
   }
 })
 
-test('shoulders that hair hides wholly on both sides end the job', async () => {
+test('a bob bares shoulders that hair hid on both sides: a white shirt goes on there', async () => {
   const picture = await within(await openPicture('tools/content/people/zoe/outdoors.jpg'), 1400)
-  expect(await reasonAgainst(picture, 'classic-bob')).toBe('shoulders')
-  await expect(withHaircutIn(picture, 'classic-bob')).rejects.toMatchObject({ errorCode: 'hidden_shoulders' })
+  const bob = await withHaircutIn(picture, 'classic-bob')
+  expect((await hairIn(bob)).hanging).toBeLessThan((await hairIn(picture)).hanging * 0.2)
+  const { chin, size } = mainFace(await studied(picture))!
+  const lightAt = ({ width, height, green }: Picture, side: number) =>
+    blurred(green, width, height, size * 0.05)[
+      Math.round(chin.y + 0.9 * size) * width + Math.round(chin.x + side * size)
+    ]
+  for (const side of [-0.7, 0.7]) {
+    expect(lightAt(picture, side)).toBeLessThan(0.5)
+    expect(lightAt(bob, side)).toBeGreaterThan(0.7)
+  }
 })
 
 test('hair that hangs behind somebody who turns away is not cut: her back would be made up', async () => {

@@ -25,7 +25,7 @@ export function hiddenByHair(head: Head): Values {
   // Tips and shades of hair lie on clothes around it; but seams, pockets and lapels are worth more than a clean rim.
   const { mean, spread } = statisticsOf(light, parts.clothes)
   const shade = mix(0.07, 0.03, smoothStep(spread / (mean + 0.01), plain, structured))
-  const [near, wide, shaded] = [0.015, 0.06, shade].map((reach) => soft(parts.hair, reach)) as [Values, Values, Values]
+  const [near, wide, shaded] = [0.015, 0.1, shade].map((reach) => soft(parts.hair, reach)) as [Values, Values, Values]
   // Single strands show on a calm wall; of a room or of leaves no more than needed is worth losing.
   const fine = combine(light, soft(light, 0.02), (one, other) => Math.abs(one - other))
   const rough = soft(fine, 0.12).map((value) => smoothStep(value, 0.012, 0.03))
@@ -42,12 +42,17 @@ export function hiddenByHair(head: Head): Values {
   }
   const below = (stuff: Values) =>
     stuff.map((value, at) => (parts.hair[at]! < 0.1 && parts.face[at]! < 0.05 && down[at]! > chin ? value : 0))
-  const loose = soft(merged(strandsOn(head, below(parts.clothes)), strandsOn(head, below(parts.allSkin))), 0.008)
+  const place = combine(parts.clothes, parts.allSkin, (cloth, skin) => (cloth + skin < 0.1 ? 1 : 0))
+  const bare = below(parts.allSkin)
+  const loose = soft(
+    merged(...[parts.clothes, parts.allSkin, place].map((stuff) => strandsOn(head, below(stuff)))),
+    0.008,
+  )
   const inside = Uint8Array.from(near, (value, at) => {
     const isPlace = parts.clothes[at]! + parts.allSkin[at]! < 0.3
     return value > 0.04 ||
       loose[at]! > 0.15 ||
-      (parts.clothes[at]! > 0.5 && shaded[at]! > 0.015) ||
+      (Math.max(parts.clothes[at]!, bare[at]!) > 0.5 && shaded[at]! > 0.015) ||
       (isPlace && wide[at]! > mix(0.004, 0.04, rough[at]!))
       ? 1
       : 0

@@ -5,7 +5,7 @@ import { clamp, mix, smoothStep } from '@/platform/numbers'
 /** In shares of the face's size: how finely both are compared, and how far around the hole skin and clothes are looked at. */
 const [step, reach] = [0.04, 0.15]
 /** From here on two colours are no longer the same cloth in another light. */
-const unlike = 0.14
+export const unlike = 0.14
 
 interface Thought {
   picture: Picture
@@ -18,7 +18,7 @@ interface Thought {
 }
 
 /** How unlike two colours are; light and shade on the same cloth count for little. */
-function apart(one: Colour, other: Colour): number {
+export function apart(one: Colour, other: Colour): number {
   // Lifted, so that the darkest cloth has no colour of its own.
   const [a, b] = [one, other].map(([red, green, blue]) => (red + green + blue) / 3 + 0.1) as [number, number]
   return Math.hypot(

@@ -1,4 +1,4 @@
-import { type Head, hairOf, movedHair } from '@server/generator/hair/head'
+import { fallOf, type Head, hairOf, movedHair } from '@server/generator/hair/head'
 import { blended } from '@server/generator/pixels/blend'
 import { mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
@@ -132,15 +132,20 @@ function withLooseHairs({ picture, face, parts }: Head, moved: Picture, alpha: V
   )
 }
 
+/** Hair that ends this far below the chin swings half as much as what is so long. */
+const [shortest, longest] = [0.3, 1]
+
 /** Each lock swings in its own time, and those on the left the other way than those on the right. */
-function swingOf({ by, long }: Wave) {
+function swingOf({ by, long }: Wave, head: Head) {
   const noise = noiseFrom(21)
+  const below = Math.max(...fallOf(head).ends) - head.chin
+  const most = by * mix(0.5, 1, smoothStep(below, shortest, longest))
   return (across: number, down: number) => {
     const lock = noise(across / 0.3 + 60, down / 1.6 + 9) * 4 + noise(across / 0.1 + 20, down / 1.6 + 70) * 0.8
     const angle = ((down * 2 * Math.PI) / long) * (0.8 + 0.4 * noise(across / 0.3 + 7, 5)) + lock
     // Waves of one size look crimped.
     const own = 0.45 + 0.6 * noise(across / 0.2 + 33, down / 0.6 + 3)
-    return { angle, by: by * own * smoothStep(down, -0.45, 0) * clamp(across / 0.15, -1, 1) }
+    return { angle, by: most * own * smoothStep(down, -0.45, 0) * clamp(across / 0.15, -1, 1) }
   }
 }
 
@@ -174,7 +179,7 @@ export function restyled(head: Head, { volume, wave }: Restyling): Picture {
   const { picture, face, across, down } = head
   const { width, height } = picture
   const grow = volume ? fullerHair(head, volume) : null
-  const swing = wave ? swingOf(wave) : null
+  const swing = wave ? swingOf(wave, head) : null
   const freedom = swing ? freedomOf(head) : null
   const warp = warpFrom(width, height, 2, (x, y) => {
     const [dx, dy] = [(x - face.centre.x) / face.size, (y - face.centre.y) / face.size]

@@ -43,7 +43,7 @@ export function bodyBehind(head: Head, hole: Values): Body {
   const outline = new Float32Array(width).fill(height)
   for (const [index, side] of [-1, 1].entries()) {
     const seen = shoulderFrom(tops[index]!, tops[1 - index]!, face.size)
-    const line = lineOver(seen, neckIn(edge, seen))
+    const line = lineOver(seen, neckIn(edge, seen), collarIn(seen) ?? collarIn(tops[1 - index]!))
     for (let x = middle; x >= 0 && x < width; x += side)
       outline[x] = face.chin.y + heightAt(Math.abs(x - middle) / face.size, line) * face.size
     for (const { out, below } of tops[index]!) {
@@ -146,10 +146,11 @@ function bowThrough(places: Place[], out: number): number {
   return usualLow + Math.min(0, rise / (spread + 1e-6)) * (out ** 2 - usualFar)
 }
 
+/** A collar that shows beside the neck tells how long that is, on both sides. */
+const collarIn = (tops: Place[]) => tops.find(({ out, below }) => out < 0.6 && below < 0.5)
+
 /** Shoulders are round: their line is the shortest way from the neck over all that is seen of them. */
-function lineOver(tops: Place[], long: number): Place[] {
-  // A collar that shows beside the neck tells how long that is.
-  const collar = tops.find(({ out, below }) => out < 0.6 && below < 0.5)
+function lineOver(tops: Place[], long: number, collar?: Place): Place[] {
   const foot = { out: neck.out, below: collar ? Math.min(long, clamp(collar.below - 0.04, neck.below, 0.28)) : long }
   // Where only an arm is seen, the shoulder above it is as usual.
   const isSeen = tops.some(({ below }) => below < shoulder.below + 0.25)

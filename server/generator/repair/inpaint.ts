@@ -2,7 +2,7 @@ import { sessions } from '@server/generator/models/sessions'
 import { copyOf, type Picture, planesOf, toMask, toPixels, type Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import { GenerationError } from '@server/jobs/generator'
-import { filled, filledBody } from '@/engine/vision/fill/fill'
+import { filled } from '@/engine/vision/fill/fill'
 import { holeOf } from '@/engine/vision/fill/hole'
 import { piecesOf } from '@/engine/vision/trained/pieces'
 import type { Pixels } from '@/platform/codec'
@@ -72,12 +72,6 @@ export interface Filling {
 /** Fills the marked part as the rest of the picture goes on. */
 export const filledIn = async (picture: Picture, mask: Values, wishes: Wishes = {}): Promise<Picture> =>
   (await filledHole(picture, holeFrom(mask), wishes)).picture
-
-/** Fills a part of somebody's body; `avoid` hides what must not go on there. */
-export async function bodyFilledIn(picture: Picture, mask: Values, avoid: Values): Promise<Picture> {
-  const hole = holeFrom(mask)
-  return laidIn(picture, hole, await filledBody(toPixels(picture), hole, sessions, toMask(avoid)))
-}
 
 function holeFrom(mask: Values): Uint8ClampedArray {
   const hole = new Uint8ClampedArray(mask.length)

@@ -20,7 +20,7 @@ import { isGrey } from '@server/generator/repair/colourise'
 import { damageOf } from '@server/generator/repair/damage'
 import { enhanced, noiseOf } from '@server/generator/repair/enhance'
 import { focused, softnessOf } from '@server/generator/repair/focus'
-import { bodyFilledIn, filledIn, without } from '@server/generator/repair/inpaint'
+import { filledIn, without } from '@server/generator/repair/inpaint'
 import { unfaded } from '@server/generator/repair/levels'
 import { outpainted } from '@server/generator/repair/outpaint'
 import { describe, expect, it } from 'vitest'
@@ -73,15 +73,6 @@ describe('a hole is filled with what goes on there', () => {
     const picture = painted((x, y) => (other[y * width + x] ? 0.95 : hole[y * width + x] ? 1 : 0.4))
     const wall = painted(() => 0.4)
     expect(meanError(await filledIn(picture, hole, { avoid: other }), wall, hole)).toBeLessThan(0.05)
-  })
-
-  it('both shoulders go on below hair that does not', async () => {
-    const hair = marked((_x, y) => y < 70)
-    const shoulders = marked((x, y) => Math.abs(Math.abs(x - width / 2) - 90) < 28 && y >= 70 && y < 150)
-    const body = (y: number) => (y < 118 ? 0.8 : 0.3)
-    const whole = painted((_x, y) => (y < 70 ? 0.05 : body(y)))
-    const hidden = painted((x, y) => (y < 70 || shoulders[y * width + x] ? 0.05 : body(y)))
-    expect(meanError(await bodyFilledIn(hidden, shoulders, hair), whole, shoulders)).toBeLessThan(0.05)
   })
 
   it('a thing goes with its shadow, and nothing else does', async () => {

@@ -1,7 +1,7 @@
 import { place } from '@server/generator/faces/landmarks'
 import type { FaceStudy } from '@server/generator/faces/study'
 import type { Head } from '@server/generator/hair/head'
-import { seenAround, sketched } from '@server/generator/hair/sketch'
+import { isPlain, wornBehind } from '@server/generator/hair/worn'
 import { type Colour, emptyPicture, planesOf } from '@server/generator/pixels/picture'
 import { expect, test } from 'vitest'
 
@@ -50,23 +50,26 @@ function dressedIn(colourAt: (x: number, y: number) => Colour) {
   return { head, hidden: { hole, onBody, outline: new Float32Array(width).fill(top) } }
 }
 
-/** What a left shoulder wears behind the hair, where the other one wears navy, and next to the hair this is seen. */
-function wornBehindHair(beside: Colour): Colour {
-  const { head, hidden } = dressedIn((x) => (x < 60 || x > middle + 20 ? navy : x < middle ? beside : red))
-  const sketch = sketched(head, head.picture, hidden)
-  return planesOf(sketch.picture).map((values) => values[90 * width + 82]!) as unknown as Colour
+/** What is thought of at a place behind the hair. */
+function behindHair(colourAt: (x: number, y: number) => Colour, x: number, y: number): Colour {
+  const { head, hidden } = dressedIn(colourAt)
+  return planesOf(wornBehind(head, hidden)).map((values) => values[y * width + x]!) as unknown as Colour
 }
 
-test.each<[string, { isPlain: boolean; isClosed: boolean }, (x: number, y: number) => Colour]>([
-  ['a jumper', { isPlain: true, isClosed: true }, () => red],
-  ['stripes', { isPlain: false, isClosed: true }, (_, y) => (y % 12 < 6 ? red : navy)],
-  ['a bare shoulder', { isPlain: true, isClosed: false }, (x) => (x < middle ? skin : red)],
-])('knows %s beside the hair', (_, looks, colourAt) => {
-  const { head, hidden } = dressedIn(colourAt)
-  expect(seenAround(head, hidden)).toMatchObject(looks)
+test.each<[string, Colour, (x: number, y: number) => Colour, [x: number, y: number]]>([
+  ['a jumper goes on', red, (x) => (Math.abs(x - middle) < 12 ? skin : red), [82, 110]],
+  ['a neckline runs on above it', skin, (_, y) => (y < 110 ? skin : red), [82, 95]],
+  ['and below it', red, (_, y) => (y < 110 ? skin : red), [82, 125]],
+  ['an open cardigan has its other half', navy, (x) => (x < 60 || x > middle + 20 ? navy : red), [76, 100]],
+])('behind the hair %s', (_, expected, colourAt, [x, y]) => {
+  for (const [channel, value] of behindHair(colourAt, x, y).entries()) expect(value).toBeCloseTo(expected[channel]!, 1)
 })
 
-test('behind the hair an open cardigan has its other half, but no bare shoulder gets a sleeve', () => {
-  for (const [channel, value] of wornBehindHair(red).entries()) expect(value).toBeCloseTo(navy[channel]!, 1)
-  expect(wornBehindHair(skin)[0]).toBeLessThan(0.02)
+test('prints that hair hides would be made up, plain clothes not', () => {
+  const isPrinted = (colourAt: (x: number, y: number) => Colour) => {
+    const { head, hidden } = dressedIn(colourAt)
+    return isPlain(head, hidden)
+  }
+  expect(isPrinted(() => red)).toBe(true)
+  expect(isPrinted((x, y) => (((x >> 4) + (y >> 4)) % 2 ? red : navy))).toBe(false)
 })
