@@ -77,9 +77,15 @@ export function believable(nails: Nail[], hands: Hand[], faces: Face[]): Nail[] 
   const sizes = sizesOf(found)
   if (found.length && sizes.at(-1)! > 2.4 * sizes[0]!) return []
   if (found.length >= leastNails && found.filter(({ worth }) => worth > 0.88).length > 1) return found
-  // A hand that holds something may show its thumb alone.
-  const isClear = nails.every((nail) => found.includes(nail) || !isNear(nail, hands, tips, 0.3))
-  if (found.length && isClear && found.every(({ worth, long }) => worth > 0.94 && long > leastAlone)) return found
+  // A hand that holds something may show its thumb alone, whatever other hands there are.
+  const isClear = (nail: Nail) => found.includes(nail) && nail.worth > 0.94 && nail.long > leastAlone
+  const alone = found.filter((nail) =>
+    hands.some((hand) => {
+      const isOwn = (other: Nail) => isNear(other, [hand], tips, 0.3)
+      return isOwn(nail) && nails.every((other) => !isOwn(other) || isClear(other))
+    }),
+  )
+  if (alone.length) return alone
   return !found.length && left.length >= leastNails && areSideBySide(left) ? left : []
 }
 

@@ -115,7 +115,7 @@ export const ends = [
   [19, 20],
 ] as const
 
-/** The joints say where each fingertip is: the nail's middle lies a little before it. */
+/** The joints say where each fingertip is: the nail's middle lies a little before it, or beyond it on a hand from the side. */
 export function tipsOf(hands: Hand[]): Guess[] {
   return hands.flatMap(({ joints, size }) =>
     ends.flatMap(([joint, tip]) => {
@@ -124,15 +124,13 @@ export function tipsOf(hands: Hand[]): Guess[] {
       const length = Math.hypot(right, down)
       if (length < size * 0.1) return []
       const long = Math.max(length, size * 0.2) * 0.27
-      return [
-        {
-          x: to.x - (right / length) * long * 0.25,
-          y: to.y - (down / length) * long * 0.25,
-          long,
-          angle: Math.atan2(right, -down),
-          worth: 0.2,
-        },
-      ]
+      return [-0.25, 0.9].map((beyond) => ({
+        x: to.x + (right / length) * long * beyond,
+        y: to.y + (down / length) * long * beyond,
+        long,
+        angle: Math.atan2(right, -down),
+        worth: 0.2,
+      }))
     }),
   )
 }

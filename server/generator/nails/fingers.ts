@@ -10,18 +10,19 @@ import { mix } from '@/platform/numbers'
 
 /** What was overlooked at first has to look more like a nail than the others. */
 const leastSure = 0.87
+const beyondDoubt = 0.95
 
 /**
  * A hand that shows some of its nails shows those of all stretched fingers. What was overlooked is looked for once more, as
- * large as the others; null where half of them stay without.
+ * large as the others; where half of them stay without and none is beyond doubt, that hand has none.
  */
 export async function onAllFingers(
   picture: Pixels,
   nails: readonly Nail[],
   hands: readonly Hand[],
   cutter: Model,
-): Promise<Nail[] | null> {
-  const all = [...nails]
+): Promise<Nail[]> {
+  let all = [...nails]
   for (const hand of hands) {
     const own = nails.filter((nail) => onFinger(nail, [hand]))
     if (!own.length) continue
@@ -36,10 +37,11 @@ export async function onAllFingers(
       // Of folded hands the same nail lies at two tips.
       if (nail && all.some(({ x, y }) => isOn(nail, x, y, 1))) continue
       if (nail && nail.worth > leastSure) all.push(nail)
-      else if (nail || (finger && isStretched(hand, finger) && isSkinTone(medianAt(picture, along)))) lacking++
+      else if (finger && isStretched(hand, finger) && isSkinTone(medianAt(picture, along))) lacking++
     }
     // A single thumb holds something before the other fingers.
-    if (own.length > 1 && lacking >= own.length) return null
+    const isDoubtful = own.length > 1 && own.every(({ worth }) => worth < beyondDoubt)
+    if (isDoubtful && lacking >= own.length) all = all.filter((nail) => !onFinger(nail, [hand]))
   }
   return all
 }

@@ -1,9 +1,12 @@
+import { believable } from '@server/generator/nails/believable'
+import type { Hand } from '@server/generator/nails/hands'
 import { nailLooks } from '@server/generator/nails/looks'
 import { nailsOn, nailsWith } from '@server/generator/nails/nails'
 import { withAllPaint } from '@server/generator/nails/paint'
 import { redNails } from '@server/generator/nails/painted'
 import { polished } from '@server/generator/nails/polish'
 import { type Nail, rays } from '@server/generator/nails/shape'
+import { inOnePolish } from '@server/generator/nails/skin'
 import { fromPixels, openPicture, toPixels } from '@server/generator/pixels/picture'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
@@ -150,4 +153,38 @@ test('of red nails all is found, shine and all, but no red shade between the fin
   expect(nails.map(({ x }) => Math.round(x / 10)).sort((a, b) => a - b)).toEqual(tips.map((x) => x / 10))
   for (const nail of nails) expect(Math.abs(nail.long - 14) + Math.abs(nail.wide - 9)).toBeLessThan(3)
   expect(await nailsOf([235, 190, 180])).toBeNull()
+})
+
+test('a thumb alone counts if its own hand shows no doubtful nails, whatever another hand shows', () => {
+  const handAt = (left: number): Hand => ({
+    joints: Array.from({ length: 21 }, (_, index) => ({
+      x: left + 40 * Math.ceil(index / 4),
+      y: 300 - 30 * (index && ((index - 1) % 4) + 1),
+      z: 0,
+    })),
+    score: 1,
+    isRight: true,
+    size: 150,
+  })
+  const hands = [handAt(0), handAt(500)]
+  const nailAt = (left: number, finger: number, worth: number): Nail => ({
+    ...{ ...tip, x: left + 40 * finger, y: 185, long: 12, wide: 9 },
+    worth,
+  })
+  const [clear, doubtful] = [nailAt(0, 1, 0.97), nailAt(500, 1, 0.88)]
+  expect(believable([clear, doubtful], hands, [])).toEqual([clear])
+  expect(believable([clear, nailAt(0, 4, 0.88), doubtful], [hands[0]!], [])).toEqual([])
+})
+
+test('beside nails in dark polish a bright spot is none, while one nail in the shade belongs to the others', () => {
+  const nails = [60, 160, 260].map((x) => ({ ...tip, x, y: 60, long: 20, wide: 14 }))
+  const keptOf = (lights: readonly number[]) => {
+    const data = new Uint8ClampedArray(320 * 160 * 4).fill(170)
+    for (const [index, { x, y }] of nails.entries())
+      for (let row = y - 20; row < y + 20; row++)
+        data.fill(lights[index]!, (row * 320 + x - 14) * 4, (row * 320 + x + 14) * 4)
+    return inOnePolish({ width: 320, height: 160, data }, nails).map(({ x }) => x)
+  }
+  expect(keptOf([60, 70, 200])).toEqual([60, 160])
+  expect(keptOf([180, 70, 200])).toEqual([60, 160, 260])
 })

@@ -30,6 +30,21 @@ export function medianAt({ width, height, data }: Pixels, places: readonly (read
   ) as unknown as Tone
 }
 
+/** No bare nail is that much darker than its finger. */
+function isDark(picture: Pixels, nail: Nail): boolean {
+  const places = [-0.4, 0, 0.4].flatMap((along) =>
+    [-0.4, 0, 0.4].map((across) => [nail.x + across * nail.wide, nail.y + along * nail.wide] as const),
+  )
+  const lightOf = ([red, green, blue]: Tone) => red + green + blue
+  return lightOf(medianAt(picture, places)) < 0.77 * lightOf(skinBehind(picture, nail))
+}
+
+/** Beside nails in dark polish a bright spot is the light on a finger. */
+export function inOnePolish(picture: Pixels, nails: Nail[]): Nail[] {
+  const dark = nails.filter((nail) => isDark(picture, nail))
+  return dark.length > nails.length / 2 ? dark : nails
+}
+
 /** Also in a photo without colours. */
 export function isSkinTone([red, green, blue]: Tone): boolean {
   const isGrey = Math.max(red, green, blue) - Math.min(red, green, blue) < 0.02
@@ -41,8 +56,11 @@ const [reach, near] = [36, 3]
 /** The share of it that has to be skin: around the nail, and of a photo that shows nothing but a hand. */
 const [leastSkin, leastHand] = [0.2, 0.08]
 
-/** Shoes, badges and noses can be as smooth and round as a nail: there is no hand around them. */
-export async function isOnHand(picture: Pixels, nail: Nail): Promise<boolean> {
+/**
+ * Shoes, badges and noses can be as smooth and round as a nail: there is no hand around them. A fist from close by passes for
+ * a face, so on a known finger all skin counts.
+ */
+export async function isOnHand(picture: Pixels, nail: Nail, isOnFinger: boolean): Promise<boolean> {
   if (!isSkinTone(skinBehind(picture, nail))) return false
   const whole = Math.max(picture.width, picture.height)
   // Where the nail is that large, the hand fills the photo.
@@ -59,7 +77,8 @@ export async function isOnHand(picture: Pixels, nail: Nail): Promise<boolean> {
       onBody += body[at]!
       onFace += face[at]!
     }
-  return onBody > onFace && onBody > (isClose ? leastHand : leastSkin) * (until - from) ** 2
+  const least = (isClose ? leastHand : leastSkin) * (until - from) ** 2
+  return isOnFinger ? onBody + onFace > least : onBody > Math.max(onFace, least)
 }
 
 /** Skin in good light. */

@@ -17,7 +17,7 @@ import {
 } from '@server/generator/pixels/values'
 import { handsIn } from '@server/generator/repair/hands'
 import { unfaded } from '@server/generator/repair/levels'
-import { cloths, hairTint, skin, type Tint, tints } from '@server/generator/repair/tints'
+import { cloths, hairTint, sand, skin, type Tint, tints } from '@server/generator/repair/tints'
 import { onEdges, type Tones, washOf } from '@server/generator/repair/wash/wash'
 import type { BodyKinds } from '@/engine/vision/bodyKinds'
 import { irises } from '@/engine/vision/faceDetails'
@@ -125,7 +125,8 @@ const withHands = (parts: BodyKinds, hands: Values): BodyKinds => ({
 
 /** Clothes in one quiet tint for each person. */
 async function dress(canvas: Canvas, study: Study, cloth: Values, seed: number, isFrame: boolean): Promise<void> {
-  lay(canvas, cloths[seed % cloths.length]!, cloth)
+  // In the frames of a film some hands pass for cloth: in the colour of sand nobody sees the mistake.
+  lay(canvas, isFrame ? sand : cloths[seed % cloths.length]!, cloth)
   if (isFrame || headsOf(study).length < 2) return
   const { people } = await groupIn(study.picture)
   for (const [index, { mask }] of people.entries())

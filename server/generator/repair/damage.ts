@@ -63,7 +63,14 @@ export function damageOf(picture: Picture, faces: FaceStudy[]): { folds: Values;
     if (isWide) followFold(piece, marks, width, height, unit, folds)
   }
   // Where even places are full of dust there is more of it on faces and in hair; else small spots are buttons and pearls.
-  if (isDirty) for (const at of tinySpots(light, width, height, noise, eyesOf(faces, width, height))) specks[at] = 1
+  if (isDirty) {
+    const eyes = eyesOf(faces, width, height)
+    const bare = roundSpots(light, width, height, noise, eyes, 17).filter(
+      (piece) => middleOf(piece, light) > paper * 0.87,
+    )
+    for (const piece of [...roundSpots(light, width, height, noise, eyes, 7), ...bare])
+      for (const at of piece) specks[at] = 1
+  }
   const lines = bareLines(light, width, height, noise, paper * 0.87)
   const parts = foldsAcross(
     lines.map(({ piece }) => piece),
@@ -144,10 +151,17 @@ function dustOnEven(light: Values, width: number, height: number, noise: number)
   }
 }
 
-/** Small round spots much brighter or darker than all that is around them. */
-function tinySpots(light: Values, width: number, height: number, noise: number, eyes: Values): number[] {
+/** Round spots much brighter or darker than all that is around them, up to so many pixels of a photo of 1000. */
+function roundSpots(
+  light: Values,
+  width: number,
+  height: number,
+  noise: number,
+  eyes: Values,
+  largest: number,
+): number[][] {
   const unit = unitOf(width, height)
-  const reach = Math.max(3, Math.round(4.5 * unit))
+  const reach = Math.max(3, Math.round(0.65 * largest * unit))
   const ring = Array.from({ length: 12 }, (_, index) => {
     const angle = (index / 12) * 2 * Math.PI
     return Math.round(Math.sin(angle) * reach) * width + Math.round(Math.cos(angle) * reach)
@@ -169,10 +183,10 @@ function tinySpots(light: Values, width: number, height: number, noise: number, 
   }
   // Cloth and curls have many of them close together.
   const crowded = blurred(Float32Array.from(marks), width, height, 25 * unit)
-  return piecesOf(marks, width, height, true).flatMap((piece) => {
+  return piecesOf(marks, width, height, true).filter((piece) => {
     const { width: wide, height: tall } = boxOf(piece, width)
-    if (crowded[piece[0]!]! > 0.006) return []
-    return Math.max(wide, tall) < 7 * unit && Math.min(wide, tall) * 3 > Math.max(wide, tall) ? piece : []
+    if (crowded[piece[0]!]! > 0.006 * (largest / 7) ** 2) return false
+    return Math.max(wide, tall) < largest * unit && Math.min(wide, tall) * 3 > Math.max(wide, tall)
   })
 }
 
@@ -236,7 +250,9 @@ function bareLines(light: Values, width: number, height: number, noise: number, 
   }
   const [least, sure] = [0.022 + noise * 0.5, 0.045 + noise]
   const all = Float32Array.from(best, (value) => (value > least ? 1 : 0))
-  const crowded = blurred(all, width, height, 22 * unit)
+  // Wrinkles and hair may lie around a scratch, but few other lines as white as it is.
+  const white = combine(all, light, (mark, own) => (own > leastLight ? mark : 0))
+  const crowded = blurred(white, width, height, 22 * unit)
   const longest = Math.max(width, height)
   // Where lines cross each other, hair or lashes, each direction is followed alone.
   return Array.from({ length: directions }, (_, way) => {

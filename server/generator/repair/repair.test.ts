@@ -143,6 +143,22 @@ it('finds folds, scratches and dust, but no edges and no grain', () => {
   expect(share(folds, untouched) + share(specks, untouched)).toBeLessThan(0.002)
 })
 
+it('finds white dots and a scratch on a forehead with wrinkles, once a print is dusty', () => {
+  const isDust = (x: number, y: number) => y < 120 && Math.hypot((x % 40) - 20, (y % 40) - 20) < 2.5
+  const isDot = (x: number, y: number) => Math.hypot(x - 80, y - 200) < 6
+  const isScratch = (x: number, y: number) => Math.abs(x - 200 - (y - 200) / 3) < 1.5 && Math.abs(y - 200) < 45
+  const wrinkled = (x: number, y: number) => 0.45 + (y > 130 ? 0.08 * Math.sin((y + ((x - 150) / 30) ** 2) / 4) : 0)
+  const picture = painted((x, y) => (isDust(x, y) || isDot(x, y) || isScratch(x, y) ? 0.95 : wrinkled(x, y)))
+  const { folds, specks } = damageOf(picture, [])
+  for (const isThere of [isDot, isScratch]) {
+    const wanted = marked(isThere)
+    const found = wanted.filter((value, at) => value && (folds[at] || specks[at]))
+    expect(found.length / wanted.filter(Boolean).length).toBeGreaterThan(0.8)
+  }
+  const skin = marked((x, y) => y > 140 && x > 100 && x < 160)
+  expect(skin.some((value, at) => value && (folds[at] || specks[at]))).toBe(false)
+})
+
 it('finds folds that cross each other, in whatever shade they show', () => {
   const isFold = (x: number, y: number) => Math.abs(y - 150) < 3 || Math.abs(x - 140) < 3
   const { folds } = damageOf(

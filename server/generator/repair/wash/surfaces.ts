@@ -56,7 +56,7 @@ function surfacesOf({ fine, across, down, light, depth }: Looks): [bare: Values,
 function groundTint(blue: Values, width: number, height: number): { red: number; blue: number } {
   const top = blue.subarray(0, Math.floor(height * 0.15) * width)
   const isSky = top.filter((value) => value >= 0.03).length > top.length * 0.3
-  return isSky ? { red: -0.02, blue: 0.04 } : { red: 0.015, blue: -0.03 }
+  return isSky ? { red: -0.02, blue: 0.04 } : { red: 0.01, blue: -0.016 }
 }
 
 function looksOf({ red: light, width, height }: Picture, toWidth: number, toHeight: number): Looks {

@@ -39,6 +39,7 @@ export function washFrom(likely: Likely, { width, height, things }: Apart, grey:
   const free = freeOf(small(person), wash.skin, width, height)
   for (const plane of [wash.red, wash.blue]) evenOut(behindPeople(plane, free, width, height))
   withoutPink(wash)
+  withoutSkin(wash, small(person))
   return wash
 }
 
@@ -114,6 +115,16 @@ function withoutPink({ red, blue }: Tones): void {
     const pink = clamp(blue[at]! + 0.9 * warm, 0, 1.9 * warm) * smoothStep(warm, 0.2, 0.1)
     red[at]! -= pink * 0.5
     blue[at]! -= pink * 0.8
+  }
+}
+
+/** Close to a large face leaves and walls pass for skin: what belongs to nobody stays pale there. */
+function withoutSkin({ red, blue, skin }: Wash, person: Values): void {
+  const isPortrait = smoothStep(sumOf(person) / person.length, 0.15, 0.35)
+  for (let at = 0; at < red.length; at++) {
+    const pale = 1 - 0.75 * isPortrait * (1 - person[at]!) * smoothStep(skin[at]!, 0.2, 0.4)
+    red[at]! *= pale
+    blue[at]! *= pale
   }
 }
 

@@ -7,7 +7,7 @@ import {
   rounded,
   type Side,
 } from '@/engine/vision/face/geometry'
-import { chance, type Look, on } from '@/engine/vision/face/makeUpShapes'
+import { chance, type LightAt, type Look, on } from '@/engine/vision/face/makeUpShapes'
 import { colorOf, type Paint } from '@/engine/vision/face/paint'
 import { clamp, smoothStep } from '@/platform/numbers'
 
@@ -73,13 +73,36 @@ interface LinerOptions {
   smudged?: boolean
 }
 
+/** Who wears a wing already gets the new one on top of it, not beside it: how steep that is. */
+function wornWing({ lash, moved }: Lid, lightAt: LightAt): number | null {
+  let longest = 0.16
+  let way: number | null = null
+  for (let angle = -0.2; angle < 1; angle += 0.1) {
+    const light = (far: number, beside: number) =>
+      lightAt(
+        moved(
+          lash[0]!,
+          far * Math.cos(angle) - beside * Math.sin(angle),
+          far * Math.sin(angle) + beside * Math.cos(angle),
+        ),
+      )
+    let far = 0.1
+    while (far < 0.6 && light(far, 0) < 0.65 * Math.min(light(far, 0.1), light(far, -0.1))) far += 0.02
+    if (far > longest) [longest, way] = [far, angle]
+  }
+  return way
+}
+
 function lidLine(
   lid: Lid,
   hex: string,
   { thick = 1, wing = 0, under = false, smudged = false }: LinerOptions,
+  worn: number | null = null,
 ): Paint[] {
   const edge = (index: number) => lid.moved(lid.lash[index]!, 0, 0.045 * thick * (1 - index / 11))
-  const tip = lid.moved(lid.lash[0]!, 0.06 + 0.26 * wing, 0.03 + 0.17 * wing)
+  const [out, up] = [0.06 + 0.26 * wing, 0.03 + 0.17 * wing]
+  const [long, steep] = [Math.hypot(out, up), worn ?? Math.atan2(up, out)]
+  const tip = lid.moved(lid.lash[0]!, long * Math.cos(steep), long * Math.sin(steep))
   const upper = rounded(
     [
       ...lidIndexes.toReversed().map((index) => lid.moved(lid.lash[index]!, 0, -0.008)),
@@ -107,8 +130,15 @@ function lidLine(
 
 export const eyeliner =
   (hex: string, options: LinerOptions = {}): Look =>
-  (frame) =>
-    on(frame, (side) => lidLine(lidOf(frame, side), hex, options), frame.showsEye)
+  (frame, lightAt) =>
+    on(
+      frame,
+      (side) => {
+        const lid = lidOf(frame, side)
+        return lidLine(lid, hex, options, options.wing ? wornWing(lid, lightAt) : null)
+      },
+      frame.showsEye,
+    )
 
 interface LashOptions {
   length?: number

@@ -4,8 +4,9 @@ import sharp from 'sharp'
 import { beforeAll, expect, test } from 'vitest'
 import { makeUpAreas } from '@/engine/vision/codes'
 import { blurFace } from '@/engine/vision/face/blur'
+import { eyeliner } from '@/engine/vision/face/eyeMakeUp'
 import { eachEyePixel, eyesOf } from '@/engine/vision/face/eyes'
-import { distanceOf, FaceFrame, isMeasured, type MeasuredFace } from '@/engine/vision/face/geometry'
+import { distanceOf, FaceFrame, isMeasured, type MeasuredFace, type Point } from '@/engine/vision/face/geometry'
 import { withEyeColor } from '@/engine/vision/face/irisColor'
 import { looksIn, madeUp } from '@/engine/vision/face/makeUp'
 import { type FaceShape, sculpted } from '@/engine/vision/face/sculpt'
@@ -154,6 +155,22 @@ test('nothing is painted on what covers an eye', async () => {
   const worn = await madeUp(covered, found, { eyeShadow: { look: 8, strength: 1 } }, quiet)
   const at = (Math.round(eye.y) * picture.width + Math.round(eye.x)) * 4
   expect(worn.data.slice(at, at + 4)).toEqual(covered.data.slice(at, at + 4))
+})
+
+test('a new wing lies on the one that is worn', () => {
+  const frame = new FaceFrame(face.landmarks)
+  const [outer, inner] = [frame.at(263), frame.at(362)]
+  const wide = distanceOf(outer, inner)
+  const flat = frame.moved(outer, 1, 0)
+  const awayFromFlat = ({ x, y }: Point) =>
+    Math.abs((x - outer.x) * (flat.y - outer.y) - (y - outer.y) * (flat.x - outer.x)) / distanceOf(flat, outer)
+  const steepWith = (lightAt: (point: Point) => number) => {
+    const line = eyeliner('#000000', { wing: 1 })(frame, lightAt).find(({ side }) => side === 'left')!
+    const points = line.shapes[0]!.toSorted((one, other) => distanceOf(other, inner) - distanceOf(one, inner))
+    return awayFromFlat(points[0]!) / wide
+  }
+  expect(steepWith(() => 180)).toBeGreaterThan(0.15)
+  expect(steepWith((point) => (awayFromFlat(point) < wide * 0.04 ? 20 : 180))).toBeLessThan(0.05)
 })
 
 test('what lies before a face stays as it is', async () => {

@@ -3,12 +3,12 @@ import { eyelashes, eyeliner, eyeShadow } from '@/engine/vision/face/eyeMakeUp'
 import { seenEyes } from '@/engine/vision/face/eyes'
 import { between, distanceOf, FaceFrame, type MeasuredFace, type Point, rounded } from '@/engine/vision/face/geometry'
 import { at, chance, type Look, on, oval } from '@/engine/vision/face/makeUpShapes'
-import { applyPaint, type Color, colorOf, type Paint } from '@/engine/vision/face/paint'
+import { applyPaint, type Color, colorOf, lightOf, type Paint } from '@/engine/vision/face/paint'
 import { softnessOf } from '@/engine/vision/face/sharpness'
 import { uncovered } from '@/engine/vision/face/surface'
 import { outlines } from '@/engine/vision/outlines'
 import type { Pixels } from '@/platform/codec'
-import { smoothStep } from '@/platform/numbers'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 export type MakeUpArea = (typeof makeUpAreas)[number]
 
@@ -316,13 +316,18 @@ export async function madeUp(
   const result = { width: picture.width, height: picture.height, data: picture.data.slice() }
   const softness = softnessOf(picture, frame)
   const eyes = seenEyes(picture, face)
+  const lightAt = ({ x, y }: Point) => {
+    const column = Math.round(clamp(x, 0, picture.width - 1))
+    const at = (Math.round(clamp(y, 0, picture.height - 1)) * picture.width + column) * 4
+    return lightOf([picture.data[at]!, picture.data[at + 1]!, picture.data[at + 2]!])
+  }
   const covered = smoothStep(1 - (face.clear?.lips ?? 1), 0.2, 0.28)
   for (const area of order) {
     const number = whole?.[area]
     const worn: Worn | null = makeUp[area] ?? (number ? { look: number, strength: makeUp.sets!.strength } : null)
     const look = worn && looks[area][worn.look - 1]
     if (!look) continue
-    for (const paint of look(frame)) {
+    for (const paint of look(frame, lightAt)) {
       await breathe()
       if (paint.side && onEyes.has(area) && !eyes.includes(paint.side)) continue
       applyPaint(result, picture, frame, face.surface ?? uncovered, {

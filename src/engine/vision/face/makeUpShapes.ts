@@ -1,7 +1,10 @@
 import { between, type FaceFrame, type Point, type Side, sides } from '@/engine/vision/face/geometry'
 import type { Paint } from '@/engine/vision/face/paint'
 
-export type Look = (frame: FaceFrame) => Paint[]
+/** How light the photo is at a place. */
+export type LightAt = (place: Point) => number
+
+export type Look = (frame: FaceFrame, lightAt: LightAt) => Paint[]
 
 export const on = (
   frame: FaceFrame,

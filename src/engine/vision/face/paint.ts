@@ -194,7 +194,7 @@ function keepToFace({ box, width, height, data }: Mask, surface: Surface): void 
 type Coat = (data: ArrayLike<number>, at: number, painted: number[]) => void
 
 /** A coat in the light that falls on this skin; `under` is the mean of what it lies on. */
-function coatOn({ color, cover, shine = 1, gain = 1, tone: own = 1 }: Paint, skin: Color, under: Color): Coat {
+function coatOn({ color, cover, shine = 1, gain = 1, tone: own = 1, on }: Paint, skin: Color, under: Color): Coat {
   const skinLight = Math.max(4, lightOf(skin))
   // In a photo without colours paint is only lighter or darker.
   const tone = own * colourfulness(skin)
@@ -204,7 +204,7 @@ function coatOn({ color, cover, shine = 1, gain = 1, tone: own = 1 }: Paint, ski
   const lit = cover > 0.8 ? Math.max(mean, skinLight) : mean
   const colorLight = Math.max(3, lightOf(color))
   // Pigment reflects the light that is there: its colour and its strength show on the skin beside.
-  const opaque = colorLight * (skinLight / fairSkin) ** 0.75
+  const opaque = colorLight * (skinLight / fairSkin) ** 0.9
   const cast = lightOn(skin)
   // Through powder the skin itself shows.
   const follows = Math.min(0.9, 0.9 - 0.2 * cover + 0.2 * colorOfLight(...cast))
@@ -216,12 +216,17 @@ function coatOn({ color, cover, shine = 1, gain = 1, tone: own = 1 }: Paint, ski
   // Powder lets the skin through: in coloured light, which often comes from one side, it tints what is there.
   const tint = color.map((value, channel) => (value / colorLight / plainSkin[channel]!) ** tone)
   const depth = gain ** -0.9
-  const brightest = Math.min(250 / Math.max(...pigment), cover > 0 ? 1.6 * lit ** (1 - cover) * opaque ** cover : 255)
+  // In a dim photo lips cannot glow: they throw back hardly more light of any colour than skin does.
+  const fullest = on === 'lips' ? Math.min(250, 1.25 * Math.max(...skin)) : 250
+  const brightest = Math.min(
+    fullest / Math.max(...pigment),
+    cover > 0 ? 1.6 * lit ** (1 - cover) * opaque ** cover : 255,
+  )
   const sheen = cover > 0 ? clamp(shine - 0.4) : 0
   return (data, at, painted) => {
     const light = 0.2126 * data[at]! + 0.7152 * data[at + 1]! + 0.0722 * data[at + 2]!
     const lighter = gain * (shine === 1 ? light : mean * (light / mean) ** shine)
-    const wanted = lighter ** (1 - cover) * (opaque * (0.35 + (0.65 * lighter) / lit)) ** cover
+    const wanted = lighter ** (1 - cover) * (opaque * (0.2 + (0.8 * lighter) / lit)) ** cover
     // A strong colour can only be so light; what is lighter is a reflection, and white.
     const target = wanted / (1 + (wanted / brightest) ** 4) ** 0.25
     const pale = 1 - Math.min(1, opaque / target) ** (0.85 * cover)
