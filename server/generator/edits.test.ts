@@ -31,6 +31,10 @@ test.each([
   expect(peopleMeant([fromBehind, main, child], readWish(words))).toEqual(meant)
 })
 
+const [father, son] = [
+  { male: 0.9, age: 40 },
+  { male: 0.8, age: 8 },
+]
 test.each([
   ['remove the man', [main]],
   ['remove the woman', [fromBehind]],
@@ -38,7 +42,21 @@ test.each([
   ['remove the men', [main, child]],
   ['remove the woman on the left', [fromBehind]],
 ])('%s of a father, his son and somebody from behind', (words, meant) => {
-  expect(manOrWomanMeant([fromBehind, main, child], [undefined, true, true], readWish(words))).toEqual(meant)
+  expect(manOrWomanMeant([fromBehind, main, child], [undefined, father, son], readWish(words))).toEqual(meant)
+})
+
+test.each([
+  ['remove the woman', [main]],
+  ['remove the man', [fromBehind]],
+  ['remove the girl', [child]],
+  ['remove the man in the middle', [main]],
+])('%s where every face looks like a man', (words, meant) => {
+  const looks = [
+    { male: 0.9, age: 31 },
+    { male: 0.7, age: 24 },
+    { male: 0.6, age: 9 },
+  ]
+  expect(manOrWomanMeant([fromBehind, main, child], looks, readWish(words))).toEqual(meant)
 })
 
 test.each([

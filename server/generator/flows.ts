@@ -18,8 +18,9 @@ import { graded } from '@server/generator/pixels/colour'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
+import { standingBeside } from '@server/generator/repair/beside'
 import { inBetterLight } from '@server/generator/repair/betterLight'
-import { peopleAround, withoutMarked } from '@server/generator/repair/brushed'
+import { withoutMarked } from '@server/generator/repair/brushed'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { outpainted } from '@server/generator/repair/outpaint'
 import { restored } from '@server/generator/repair/restore'
@@ -140,7 +141,7 @@ async function paintedInto(picture: Picture, mask: Values, words: string, seed: 
   if (wish.has(...removing, 'nothing', 'empty', 'clean')) return exact(await withoutMarked(picture, mask))
   if (wish.has('lake', 'pond', 'river', 'water', 'pool', 'sea', 'ocean') && !wish.find(subjects))
     return { picture: await withWater(picture, soft), missing: wish.missing() }
-  const avoid = await peopleAround(picture, mask)
+  const avoid = await standingBeside(picture, mask)
   // "The car blue" is about what is there, "a blue car" is not.
   const isThere = wish.colours.length > 0 && /\b(the|this|that|my|it)\b/.test(wish.text)
   const isWorn = wish.all(parts).some((part) => /^(hair|lips|beard|glasses|clothes)$/.test(part))

@@ -1,5 +1,6 @@
 import { chosen, withHanging } from '@server/generator/named'
 import { emptyPicture } from '@server/generator/pixels/picture'
+import { kindsOf, thingAsked } from '@server/generator/words/meaning/things'
 import { expect, test } from 'vitest'
 
 const [width, height] = [100, 60]
@@ -32,4 +33,9 @@ test.each([
     .sort((one, other) => other.like - one.like)
   const found = chosen(things, { side }, width, emptyPicture(width, height))
   expect(found.map(({ inside }) => inside.indexOf(1) % width)).toEqual(expected)
+})
+
+test('a glass goes with its juice, and a white horse is one as well', () => {
+  expect(thingAsked('remove the glass of juice')?.names).toEqual(['glass'])
+  expect([...kindsOf('ram')].every((kind) => kindsOf('horse').has(kind))).toBe(true)
 })

@@ -2,6 +2,7 @@ import { smallCopy, wholly } from '@server/generator/found'
 import { sessions } from '@server/generator/models/sessions'
 import { type Picture, toPixels, type Values } from '@server/generator/pixels/picture'
 import { blurred, merged } from '@server/generator/pixels/values'
+import { standingBeside } from '@server/generator/repair/beside'
 import { believed, notBehind, takenAway } from '@server/generator/repair/inpaint'
 import { allOf } from '@server/generator/wholeThing'
 import { kindsOf } from '@server/generator/words/meaning/things'
@@ -16,6 +17,7 @@ const isAnimal = (kind: number) => kind < 398
 const isWhiskered = (kind: number) => (kind > 150 && kind < 294) || (kind > 329 && kind < 339)
 const onLegs = /(chair|table|desk|bed|bench|sofa|couch|tripod|piano)$/
 const onPole = /(lamp|lantern|light|sign|parasol|umbrella|microphone)$/
+const served = /(cup|mug|coffee|tea|espresso|cappuccino|bowl)$/
 const long = /(spoon|fork|knife|pen|pencil|brush|stick|straw|ladle|cable|rope|cue|paddle|oar)$/
 
 /** A thing is still there when its place shows one so surely, and nearly as surely as before. */
@@ -24,8 +26,8 @@ const [surely, asBefore] = [0.5, 0.7]
 const touch = 0.025
 /** Bays in its outline that are no wider than twice this belong to it. */
 const bay = 0.08
-/** What was left of it is no more than so many times as large, and lies where the thing was, with so much room around. */
-const [mostLeft, room] = [1.5, 0.2]
+/** What is still seen there is a rest of it when so much of that lies on its place; else it is a neighbour that looks like it. */
+const mostlyThere = 0.5
 
 /**
  * A photo without what was found of a thing. Where its place still shows one, `findAgain` looks for what was left of it; what can
@@ -47,9 +49,9 @@ export async function takenOut(
   }
   if (await isGone(first)) return first
   const left = await findAgain(first)
-  const isOfThing = left && sumOf(left) < mostLeft * sumOf(thing) && isWithin(left, thing, picture.width)
-  const second = isOfThing ? await without(picture, merged(thing, left), people, names, kinds) : first
-  return believed({ picture: second, doubt: (await isGone(second)) ? 0 : Infinity })
+  if (left && !liesOn(left, thing)) return first
+  const second = left ? await without(picture, merged(thing, left), people, names, kinds) : first
+  return believed({ picture: second, doubt: left && (await isGone(second)) ? 0 : Infinity })
 }
 
 async function without(
@@ -71,7 +73,10 @@ async function without(
   const isNamed = (words: RegExp) => names.some((name) => words.test(name))
   const all = [...kinds]
   const stands = all.some(isAnimal) ? 'feet' : isNamed(onLegs) ? 'legs' : isNamed(onPole) ? 'pole' : undefined
-  const whole = await allOf(picture, thing, { whiskers: all.some(isWhiskered), stands, isLong: isNamed(long) })
+  const whole = await allOf(picture, thing, {
+    ...{ whiskers: all.some(isWhiskered), stands },
+    ...{ isLong: isNamed(long), isServed: isNamed(served) },
+  })
   const bare = wholly(whole, width, height)
   // Right beside a thing the ground is darker, or has its colour.
   const near = blurred(bare, width, height, Math.max(1, touch * Math.sqrt(sumOf(bare))))
@@ -79,8 +84,8 @@ async function without(
   const around = blurred(bare, width, height, Math.max(1, bay * Math.sqrt(sumOf(bare))))
   const others = notBehind(staying, bare, width, height)
   const hole = near.map((value, at) => ((value > 0.1 || around[at]! > 0.45) && others[at]! < 0.5 ? 1 : 0))
-  const isAlone = !staying.some((value) => value > 0.9)
-  return believed(await takenAway(picture, hole, isAlone ? {} : { staying, avoid: others }))
+  const avoid = merged(others, await standingBeside(picture, hole))
+  return believed(await takenAway(picture, hole, { staying, avoid }))
 }
 
 function placeOf(thing: Values, width: number): Box | null {
@@ -89,18 +94,8 @@ function placeOf(thing: Values, width: number): Box | null {
   return places.length ? boxOf(places, width) : null
 }
 
-/** Another cup beside the one that went is no rest of it. */
-function isWithin(left: Values, thing: Values, width: number): boolean {
-  const [one, other] = [placeOf(left, width), placeOf(thing, width)]
-  if (!one || !other) return false
-  const [across, down] = [room * other.width, room * other.height]
-  return (
-    one.x >= other.x - across &&
-    one.y >= other.y - down &&
-    one.x + one.width <= other.x + other.width + across &&
-    one.y + one.height <= other.y + other.height + down
-  )
-}
+const liesOn = (left: Values, thing: Values): boolean =>
+  sumOf(left.map((value, at) => Math.min(value, thing[at]!))) > mostlyThere * sumOf(left)
 
 /** How surely the place of a thing shows one of the kinds. */
 async function likenessOn(picture: Picture, thing: Values, kinds: ReadonlySet<number>): Promise<number> {

@@ -4,6 +4,7 @@ import { objectMasks } from '@server/generator/models/photos'
 import { restsBeside } from '@server/generator/people/rests'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import type { Box } from '@/engine/vision/seen'
 import { partOf } from '@/engine/vision/trained/colourFit'
 import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
 import { clamp, sumOf } from '@/platform/numbers'
@@ -118,6 +119,7 @@ const [starts, leaning] = [400, [0, 0.3, -0.3, 0.6, -0.6, 0.9, -0.9]]
 const [faint, besides] = [0.022, 3]
 /** Nothing shorter than this is one, in pixels and in shares of the animal's size, and none is longer. */
 const [shortest, leastReach, mostReach] = [18, 0.05, 0.4]
+const mostWhiskers = 0.25
 
 /** The whiskers of an animal: thin, nearly straight, and too faint for any other look. */
 export function whiskersOf(picture: Picture, animal: Values): Values {
@@ -166,7 +168,9 @@ export function whiskersOf(picture: Picture, animal: Values): Values {
         }
       }
   }
-  return blurred(whiskers, width, height, 1.5).map((value) => (value > 0.08 ? 1 : 0))
+  const all = blurred(whiskers, width, height, 1.5).map((value) => (value > 0.08 ? 1 : 0))
+  // Curtains and boards are full of such lines.
+  return sumOf(all) < mostWhiskers * sumOf(animal) ? all : all.fill(0)
 }
 
 /** What a thing may have beside its body. */
@@ -175,13 +179,31 @@ interface Build {
   stands?: Feet
   /** Its middle may be hidden, and its other end show beside what hides it. */
   isLong?: boolean
+  /** It stands on a saucer. */
+  isServed?: boolean
+}
+
+/** A saucer reaches so far around what was found of it and its cup, in shares of their size, and is no more times as large. */
+const [aroundCup, mostSaucer] = [0.16, 2.2]
+
+/** White on white a saucer is only told by where it must be: under its cup. */
+async function saucerUnder(picture: Picture, cup: Values, { x, y, width, height }: Box): Promise<Values | null> {
+  const [left, top] = [Math.max(0, x - aroundCup * width), Math.max(0, y - aroundCup * height)]
+  const right = Math.min(picture.width, x + (1 + aroundCup) * width)
+  const bottom = Math.min(picture.height, y + (1 + aroundCup) * height)
+  const middle = { ...middleOf(cup, picture.width), inside: true }
+  const readings = await objectMasks(picture, [middle], { x: left, y: top, width: right - left, height: bottom - top })
+  const holdsCup = (one: Values) => sumOf(one.map((value, at) => Math.min(value, cup[at]!))) > holds * sumOf(cup)
+  return readings
+    .filter((one) => holdsCup(one) && sumOf(one) < mostSaucer * sumOf(cup))
+    .reduce((one: Values | null, other) => (one && sumOf(one) > sumOf(other) ? one : other), null)
 }
 
 /** All of a thing that is to go: what was found of a glass may lack its foot, and of a spoon the handle. */
 export async function allOf(
   picture: Picture,
   found: Values,
-  { whiskers, stands, isLong }: Build = {},
+  { whiskers, stands, isLong, isServed }: Build = {},
 ): Promise<Values> {
   const small = await smallCopy(picture)
   const { width, height } = small
@@ -212,8 +234,12 @@ export async function allOf(
       break
     }
   }
+  const saucer = isServed ? await saucerUnder(small, known, box) : null
+  if (saucer) for (let at = 0; at < whole.length; at++) whole[at] = Math.max(whole[at]!, saucer[at]!)
   const feet = stands && (await feetOf(small, whole, stands))
-  const { rests } = await restsBeside(small, whole)
+  // Animals are known as a whole: what else a tap takes in with them is what they lie on.
+  const isAnimal = stands === 'feet'
+  const { rests } = await restsBeside(small, whole, isAnimal ? new Float32Array(whole.length) : undefined)
   for (let at = 0; at < whole.length; at++) whole[at] = Math.max(whole[at]!, rests?.[at] ?? 0, feet?.[at] ?? 0)
   const stems = whiskers ? whiskersOf(small, whole) : stemsOf(small, whole, stands === 'pole')
   for (let at = 0; at < whole.length; at++) whole[at] = Math.max(whole[at]!, stems[at]!)

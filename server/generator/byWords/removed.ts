@@ -17,23 +17,20 @@ import { looks, orders, parts, places, removing, subjects } from '@server/genera
 import { readWish, type Wish } from '@server/generator/words/wish'
 import { beardByWords } from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
-import { sumOf } from '@/platform/numbers'
 
-/** From such a doubt on about what was behind somebody a photo may lose so much of its width for each further one. */
+/** From such a doubt on about what was behind somebody a photo may lose so much of its size for each further one. */
 const [doubtful, worthLess] = [0.3, 0.6]
-/** Who took up such a share of the photo leaves a void, however well it is filled. */
-const spacious = 0.2
 
 /** A photo in which those who went were filled in, or one that ends beside them. */
 function believable(bench: Bench, parted: Parted): Picture {
-  const { picture, doubt, gone } = parted
-  const frame = frameWithout(parted)
-  const isVoid = sumOf(gone) > spacious * gone.length
-  if (frame && (isVoid || 1 - frame.width / picture.width < worthLess * (doubt - doubtful))) {
-    bench.cropped = true
-    return cropped(picture, frame.x, 0, frame.width, picture.height)
-  }
-  return believed(parted)
+  const { picture, doubt, gone, staying } = parted
+  bench.cropped ||= parted.frame !== undefined
+  if (parted.frame || doubt < doubtful) return believed(parted)
+  const frame = frameWithout(picture, gone, staying)
+  const lost = frame ? 1 - (frame.width * frame.height) / (picture.width * picture.height) : 1
+  if (!frame || lost > worthLess * (doubt - doubtful)) return believed(parted)
+  bench.cropped = true
+  return cropped(picture, frame.x, frame.y, frame.width, frame.height)
 }
 
 export const notSeen = () =>
@@ -71,10 +68,11 @@ export async function removed(bench: Bench, wish: Wish): Promise<boolean> {
     const people = seen.length ? seen : await peopleFromBehind(bench.study.picture)
     const going = await peopleNamed(bench, people, wish)
     if (going.length) {
-      const parted = await withoutPeople(bench.study.picture, going, people)
+      const parted = await withoutPeople(bench.study.picture, going, people, true)
       // Without a face somebody may be known in part only, and nobody wants to see the rest.
       const others = parted.staying.map(({ mask }) => mask)
-      const isCut = going.every(({ faceless }) => faceless) && (await showsBodyOn(parted.picture, parted.gone, others))
+      const isKnown = parted.frame !== undefined || going.some(({ faceless }) => !faceless)
+      const isCut = !isKnown && (await showsBodyOn(parted.picture, parted.gone, others))
       bench.leave(believable(bench, isCut ? { ...parted, doubt: Infinity } : parted))
       done = true
     }

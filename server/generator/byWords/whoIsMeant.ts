@@ -1,13 +1,14 @@
 import type { Bench } from '@server/generator/byWords/bench'
 import { chosenFace } from '@server/generator/faces/chosen'
-import { personOf } from '@server/generator/faces/knownPerson'
+import type { Impression } from '@server/generator/faces/impression'
+import { type KnownPerson, personOf } from '@server/generator/faces/knownPerson'
 import { hueDistance, meanColour, wearerOf } from '@server/generator/found'
 import { hairOn, personWith, type Somebody } from '@server/generator/models/people'
 import { movedPerson, type Way } from '@server/generator/people/arranged'
 import { type Colour, type Picture, resized } from '@server/generator/pixels/picture'
 import { orders, parts } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
-import { sumOf } from '@/platform/numbers'
+import { mix, sumOf } from '@/platform/numbers'
 
 /** "The woman in red" of a group is the one who wears it. */
 export async function peopleNamed(bench: Bench, people: Somebody[], wish: Wish): Promise<Somebody[]> {
@@ -18,16 +19,26 @@ export async function peopleNamed(bench: Bench, people: Somebody[], wish: Wish):
   }
   const hair = wish.all(parts).includes('hair') ? wish.colours[0] : undefined
   if (people.length < 2 || !(hair || manOrWoman.test(wish.text))) return peopleMeant(people, wish)
-  const men = await Promise.all(
+  const looks = await Promise.all(
     people.map(async (one) => {
       const face = bench.study.faces.find((face) => personWith([one], face))
-      return face && personOf(bench.study, face).isMan()
+      return face && looksOf(personOf(bench.study, face))
     }),
   )
-  if (!hair) return manOrWomanMeant(people, men, wish)
-  const [, isMan] = manOrWoman.exec(wish.text)?.map((word) => word !== undefined) ?? []
-  const possible = people.filter((_, index) => isMan === undefined || men[index] !== !isMan)
+  if (!hair) return manOrWomanMeant(people, looks, wish)
+  const [word, man] = manOrWoman.exec(wish.text) ?? []
+  const possible = people.filter((_, index) => !word || likeness(looks[index], man !== undefined) >= 0.5)
   return withHair(possible, bench.study.picture, hair)
+}
+
+/** From this age on. */
+const alike = 50
+
+async function looksOf(person: KnownPerson): Promise<Impression> {
+  const { male, age } = await person.impression()
+  const seen = (await person.isMan()) === male > 0.5 ? male : 1 - male
+  // Faces grow alike with the years.
+  return { age, male: age > alike ? mix(0.5, seen, 0.6) : seen }
 }
 
 /** Fewer pixels of a coarse look are no hair. */
@@ -73,27 +84,49 @@ function likest(people: Somebody[], picture: Picture, colour: Colour): Somebody[
 
 const manOrWoman = /\b(?:(m[ae]n|guys?|boys?)|wom[ae]n|lady|ladies|girls?)\b/
 
-/** Of a couple "the man" is he, wherever they stand. Of somebody without a face nobody knows whether they are one. */
-export function manOrWomanMeant(people: Somebody[], men: readonly (boolean | undefined)[], wish: Wish): Somebody[] {
+/** How much somebody looks like a man, or a woman, from 0 to 1. Of somebody without a face nobody knows. */
+const likeness = (looks: Impression | undefined, isMan: boolean): number =>
+  !looks ? 0.5 : isMan ? looks.male : 1 - looks.male
+
+/** Nobody takes somebody younger for a man or a woman. */
+const grownUp = 15
+/** Where somebody stands outweighs what a face seems to be, unless that is so clearly something else. */
+const hardly = 0.2
+
+/** Of a couple "the man" is he, wherever they stand, even if neither of them looks much like one. */
+export function manOrWomanMeant(
+  people: Somebody[],
+  looks: readonly (Impression | undefined)[],
+  wish: Wish,
+): Somebody[] {
   const [word = '', man] = manOrWoman.exec(wish.text) ?? []
-  const sure = people.filter((_, index) => men[index] === (man !== undefined))
-  const possible = people.filter((one, index) => men[index] === undefined || sure.includes(one))
-  if (wish.has(...orders.others)) return peopleMeant(people, wish).filter((one) => possible.includes(one))
-  // Where somebody stands also tells those who show no face, and outweighs what a face seems to be.
-  if (wish.has('left', 'right', ...orders.middle)) return peopleMeant(possible.length ? possible : people, wish)
-  if (/men$|s$/.test(word)) return sure
-  if (/boy|girl/.test(word)) return peopleMeant(sure, wish)
-  // Those in the background are told as such.
-  // Where all others are men, somebody seen from behind is the woman.
-  const meant = sure.length ? sure : possible
-  const [main, next] = [...meant].sort((one, other) => sizeOf(other) - sizeOf(one))
-  return main && (!next || sizeOf(next) < sizeOf(main) * 0.7) ? [main] : []
+  const likenessOf = (one: Somebody) => likeness(looks[people.indexOf(one)], man !== undefined)
+  if (wish.has(...orders.others)) return peopleMeant(people, wish).filter((one) => likenessOf(one) >= 0.5)
+  if (/men$|s$/.test(word)) return people.filter((one) => likenessOf(one) > 0.5)
+  const isOfAge = (_: Somebody, index: number) => {
+    const age = looks[index]?.age
+    return age === undefined || age < grownUp === /boy|girl/.test(word)
+  }
+  const ofAge = people.some(isOfAge) ? people.filter(isOfAge) : people
+  const possible = ofAge.filter((one) => likenessOf(one) > hardly)
+  const row = possible.length ? possible : people
+  if (wish.has('left', 'right')) return peopleMeant(row, wish)
+  if (wish.has(...orders.middle)) {
+    const aside = (one: Somebody) => Math.abs(people.indexOf(one) - (people.length - 1) / 2)
+    return [...row].sort((one, other) => aside(one) - aside(other)).slice(0, 1)
+  }
+  // Where all others are men, somebody seen from behind is the woman. Those in the background are told as such.
+  const worth = (one: Somebody) => likenessOf(one) ** 2 * sizeOf(one)
+  return [...row].sort((one, other) => worth(other) - worth(one)).slice(0, 1)
 }
 
 /** Whom a wish to remove somebody names, of people from left to right. Whoever is not clearly meant stays. */
 export function peopleMeant(people: Somebody[], wish: Wish): Somebody[] {
-  if (wish.has('left')) return people.slice(0, 1)
-  if (wish.has('right')) return people.slice(-1)
+  // Somebody far behind is on no side.
+  const sizes = people.map(sizeOf).sort((one, other) => one - other)
+  const near = people.filter((one) => sizeOf(one) >= leastTold * sizes[sizes.length >> 1]!)
+  if (wish.has('left')) return near.slice(0, 1)
+  if (wish.has('right')) return near.slice(-1)
   if (wish.has(...orders.middle) && people.length > 2) return people.slice(people.length >> 1, (people.length >> 1) + 1)
   const bySize = [...people].sort((one, other) => sizeOf(other) - sizeOf(one))
   if (wish.has(...orders.others)) {

@@ -6,7 +6,7 @@ import { blended } from '@server/generator/pixels/blend'
 import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled } from '@server/generator/pixels/shapes'
 import { blurred, merged, product, statisticsOf } from '@server/generator/pixels/values'
-import { bodyFilledIn } from '@server/generator/repair/inpaint'
+import { faceFilledIn } from '@server/generator/repair/inpaint'
 import { mix, smoothStep } from '@/platform/numbers'
 
 /** What tells glasses from the face behind them. */
@@ -48,7 +48,7 @@ export async function withoutFrame(study: Study, face: FaceStudy, worn: EyeWear,
   const { picture, light } = study
   const { width, height } = picture
   const frame = frameOf(study, face, worn, parts)
-  const painted = await bodyFilledIn(picture, frame, new Float32Array(frame.length))
+  const painted = await faceFilledIn(picture, frame)
   const near = (values: Values) => blurred(values, width, height, face.size * 0.03)
   const free = frame.map((value) => 1 - value)
   const [all, skin] = [near(free), near(product(free, parts.skin))]

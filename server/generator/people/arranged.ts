@@ -2,12 +2,25 @@ import { mainFace, type Study } from '@server/generator/faces/study'
 import { hiddenIn, wholly } from '@server/generator/found'
 import { groupIn, hairOn, personWith, type Somebody, wholePeople } from '@server/generator/models/people'
 import { cutOutOf } from '@server/generator/models/photos'
+import { bodyModels } from '@server/generator/models/visionModels'
+import { frameWithout } from '@server/generator/people/frame'
 import { withOwnHands } from '@server/generator/people/hands'
 import { withRests } from '@server/generator/people/rests'
 import { blended, over, stamp } from '@server/generator/pixels/blend'
-import { copyOf, mapPlanes, type Picture, resized, type Values } from '@server/generator/pixels/picture'
+import {
+  copyOf,
+  cropped,
+  cutValues,
+  mapPlanes,
+  type Picture,
+  resized,
+  toPixels,
+  type Values,
+} from '@server/generator/pixels/picture'
 import { blurred, merged } from '@server/generator/pixels/values'
+import type { Point } from '@server/generator/pixels/warp'
 import { type Filling, filledIn, takenAway } from '@server/generator/repair/inpaint'
+import { findBody } from '@/engine/film/faces/bodyLooks'
 import type { Box } from '@/engine/vision/seen'
 import { clamp, smoothStep, sumOf } from '@/platform/numbers'
 
@@ -18,6 +31,9 @@ export type Way = keyof typeof steps
 /** Nails and skin go on so far around what was found of a hand, in shares of its size. */
 const handEdge = 0.12
 
+/** Who took up such a share of the photo leaves a void, however well it is filled. */
+const spacious = 0.12
+
 /** Nobody believes an arm without anybody, or a bust in the air: */
 const severed = 2
 /** one that ends over so much of a head's width above a place so many heads high that shows nothing of them. */
@@ -27,10 +43,20 @@ export interface Parted extends Filling {
   /** Where those were who went, and who stayed. */
   gone: Values
   staying: Somebody[]
+  /** The part of the photo that is left. */
+  frame?: Box
 }
 
-/** Fills the places where people stood; the others stay whole. */
-export async function withoutPeople(picture: Picture, going: Somebody[], all: Somebody[]): Promise<Parted> {
+/**
+ * Fills the places where people stood; the others stay whole. A photo that `mayEnd` beside them does so where the filling would
+ * show: then only what reaches into the rest is filled.
+ */
+export async function withoutPeople(
+  picture: Picture,
+  going: Somebody[],
+  all: Somebody[],
+  mayEnd = false,
+): Promise<Parted> {
   const { width, height } = picture
   // Those who stay need their shoes as well, or these pass for a shadow.
   const seen = await wholePeople(picture, all, all)
@@ -65,9 +91,41 @@ export async function withoutPeople(picture: Picture, going: Somebody[], all: So
     result = await filledIn(result, hidden, { avoid: person.map((value) => 1 - value) })
     for (let at = 0; at < hole.length; at++) if (hidden[at]) [hole[at], staying[at]] = [0, 1]
   }
+  const left = whole.filter((_, index) => !isGoing[index])
+  isBroken ||= await losesArm(picture, left, hole)
+  const isVoid = sumOf(hole) > spacious * hole.length
+  const frame = mayEnd && (isBroken || isVoid) ? frameWithout(picture, hole, left) : null
+  if (frame) {
+    const { x, y, width: wide, height: high } = frame
+    const cut = (mask: Values) => cutValues(mask, width, height, x, y, wide, high)
+    const filling = await takenAway(cropped(result, x, y, wide, high), cut(hole), { staying: cut(staying) })
+    return { ...filling, doubt: 0, gone: hole, staying: left, frame }
+  }
+  if (mayEnd && isBroken) return { picture, doubt: severed, gone: hole, staying: left }
   const filling = await takenAway(result, hole, { staying })
-  const doubt = isBroken ? Math.max(filling.doubt, severed) : filling.doubt
-  return { ...filling, doubt, gone: hole, staying: whole.filter((_, index) => !isGoing[index]) }
+  return { ...filling, doubt: isBroken ? Math.max(filling.doubt, severed) : filling.doubt, gone: hole, staying: left }
+}
+
+/** Shoulders, elbows and wrists among the joints. */
+const arms = [11, 12, 13, 14, 15, 16]
+/** A joint is hidden when so much around it shows whoever goes, in sizes of the face. */
+const [covered, aroundJoint] = [0.8, 0.2]
+
+/** Whether an arm of somebody who stays goes on behind those who go: it would end in the air. */
+async function losesArm(picture: Picture, staying: readonly Somebody[], hole: Values): Promise<boolean> {
+  const { width, height } = picture
+  const pixels = toPixels(picture)
+  for (const { head } of staying) {
+    const size = Math.max(head.width, head.height)
+    const place = { x: head.x + head.width / 2, y: head.y + head.height / 2, size }
+    const body = await findBody(pixels, place, bodyModels)
+    if (!body) continue
+    const near = blurred(hole, width, height, size * aroundJoint)
+    const isHidden = ({ x, y }: Point) =>
+      x >= 0 && y >= 0 && x < width && y < height && near[Math.floor(y) * width + Math.floor(x)]! > covered
+    if (arms.some((joint) => isHidden(body.joints[joint]!))) return true
+  }
+  return false
 }
 
 /** Whether the body of somebody who stays was hidden below, and would end where the other one stood. */

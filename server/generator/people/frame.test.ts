@@ -1,6 +1,5 @@
 import type { Somebody } from '@server/generator/models/people'
 import { frameWithout } from '@server/generator/people/frame'
-import { emptyPicture } from '@server/generator/pixels/picture'
 import { expect, test } from 'vitest'
 
 const [width, height] = [200, 100]
@@ -15,15 +14,23 @@ const standing = (left: number, right: number): Somebody => ({
 test.each([
   ['at the left', [0, 50], [[90, 130]], 'right'],
   ['at the right', [160, 200], [[60, 100]], 'left'],
-  ['in the middle', [80, 120], [[10, 50]], undefined],
-  ['who leaves too little', [0, 100], [[120, 160]], undefined],
-  ['behind a neighbour who would be cut', [0, 60], [[50, 100]], undefined],
-  ['beside somebody who would stand at the edge', [0, 50], [[52, 78]], undefined],
+  ['beside somebody who will fill the rest', [0, 50], [[52, 78]], 'right'],
+  [
+    'between two others',
+    [80, 120],
+    [
+      [10, 50],
+      [150, 190],
+    ],
+    undefined,
+  ],
+  ['who leaves too little', [0, 150], [[160, 190]], undefined],
+  ['before a neighbour who would be cut', [0, 80], [[50, 100]], undefined],
   ['alone', [0, 50], [], undefined],
 ])('without somebody %s', (_, [from, until], others, side) => {
   const { mask: gone } = standing(from!, until!)
   const staying = others.map(([left, right]) => standing(left!, right!))
-  const frame = frameWithout({ picture: emptyPicture(width, height), doubt: 1, gone, staying })
+  const frame = frameWithout({ width, height }, gone, staying)
   if (!side) return expect(frame).toBeNull()
   expect(frame!.x === 0 ? 'left' : 'right').toBe(side)
   expect(

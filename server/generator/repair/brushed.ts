@@ -1,10 +1,10 @@
-import { studied } from '@server/generator/faces/study'
 import { peopleOf } from '@server/generator/models/people'
 import { seenIn } from '@server/generator/models/photos'
 import { sessions } from '@server/generator/models/sessions'
 import { visionModels } from '@server/generator/models/visionModels'
 import { fromMask, type Picture, toMask, toPixels, type Values, within } from '@server/generator/pixels/picture'
-import { blurred, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { merged, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { standingBeside } from '@server/generator/repair/beside'
 import { believed, notBehind, takenAway } from '@server/generator/repair/inpaint'
 import { meantBy } from '@/engine/vision/trained/roughMarks'
 
@@ -27,25 +27,7 @@ export async function withoutMarked(picture: Picture, mask: Values, signal?: Abo
     stretchedValues(fromMask(values), width, height, picture.width, picture.height)
   const staying = meant.staying ? whole(meant.staying) : undefined
   const thing = whole(meant.mask)
-  const avoid = staying ? notBehind(staying, thing, picture.width, picture.height) : await peopleAround(picture, mask)
+  const beside = await standingBeside(picture, thing)
+  const avoid = staying ? merged(notBehind(staying, thing, picture.width, picture.height), beside) : beside
   return believed(await takenAway(picture, thing, { staying, avoid, signal }), nonsense)
-}
-
-/** Whom to leave out when a hole is filled: nobody when it lies in a person or partly on one, else everybody. */
-export async function peopleAround(picture: Picture, mask: Values): Promise<Values | undefined> {
-  const { person, faces } = await studied(picture)
-  if (!faces.length && !person.some((value) => value > 0.9)) return undefined
-  const rim = blurred(mask, picture.width, picture.height, Math.max(picture.width, picture.height) / 90)
-  let [marked, onPeople, beside, peopleBeside] = [1, 0, 1, 0]
-  for (let at = 0; at < mask.length; at++) {
-    if (mask[at]! > 0.02) {
-      marked++
-      onPeople += person[at]!
-    } else if (rim[at]! >= 0.04) {
-      beside++
-      peopleBeside += person[at]!
-    }
-  }
-  const share = onPeople / marked
-  return peopleBeside / beside > 0.5 || (share > 0.1 && share < 0.6) ? undefined : person
 }

@@ -2,7 +2,7 @@ import { sessions } from '@server/generator/models/sessions'
 import { copyOf, type Picture, planesOf, toMask, toPixels, type Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import { GenerationError } from '@server/jobs/generator'
-import { filled } from '@/engine/vision/fill/fill'
+import { filled, filledFace } from '@/engine/vision/fill/fill'
 import { holeOf } from '@/engine/vision/fill/hole'
 import { piecesOf } from '@/engine/vision/trained/pieces'
 import type { Pixels } from '@/platform/codec'
@@ -22,7 +22,7 @@ interface Wishes {
   isBeside?: boolean
 }
 
-/** Of a piece of somebody so many columns, in shares of those that it has in common with a thing, end above the thing's own end. */
+/** Of a piece of somebody so many columns end above the end of a thing that stands before them. */
 const mostlyBehind = 0.5
 /** Who is seen on so much of what is right around a thing is behind it, wherever they end. */
 const allAround = 0.4
@@ -49,10 +49,7 @@ export function notBehind(people: Values, thing: Values, width: number, height: 
   const shown = Uint8Array.from(people, (value) => (value > 0.5 ? 1 : 0))
   for (const piece of piecesOf(shown, width, height)) {
     const lowest = new Map<number, number>()
-    for (const at of piece) {
-      const [x, y] = [at % width, Math.floor(at / width)]
-      if (ends[x]! >= 0) lowest.set(x, Math.max(lowest.get(x) ?? 0, y))
-    }
+    for (const at of piece) lowest.set(at % width, Math.max(lowest.get(at % width) ?? 0, Math.floor(at / width)))
     const behind = [...lowest].filter(([x, y]) => y < ends[x]!).length
     const isAround = piece.filter(isBeside).length > allAround * beside
     if (isAround || behind > mostlyBehind * lowest.size) for (const at of piece) others[at] = 0
@@ -72,6 +69,12 @@ export interface Filling {
 /** Fills the marked part as the rest of the picture goes on. */
 export const filledIn = async (picture: Picture, mask: Values, wishes: Wishes = {}): Promise<Picture> =>
   (await filledHole(picture, holeFrom(mask), wishes)).picture
+
+/** Fills a part of somebody's face. */
+export async function faceFilledIn(picture: Picture, mask: Values): Promise<Picture> {
+  const hole = holeFrom(mask)
+  return laidIn(picture, hole, await filledFace(toPixels(picture), hole, sessions))
+}
 
 function holeFrom(mask: Values): Uint8ClampedArray {
   const hole = new Uint8ClampedArray(mask.length)

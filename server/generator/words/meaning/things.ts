@@ -64,10 +64,13 @@ function kindsByName(): Map<string, number[]> {
   return known
 }
 
+/** Of horses the network was only shown brown ones: it takes white ones for these. */
+const alsoSeenAs: Readonly<Record<string, readonly string[]>> = { horse: ['ram', 'llama'] }
+
 /** What a thing can be, by all that it is called; nothing for what the network was never shown. */
 export function kindsOf(name: string): ReadonlySet<number> {
   const noun = nouns().words.get(name)
-  const names = [name]
+  const names = [name, ...(alsoSeenAs[name] ?? [])]
   if (noun) for (const [other, one] of nouns().words) if (one === noun) names.push(other)
   return new Set(names.flatMap((one) => kindsByName().get(one) ?? []))
 }
@@ -94,6 +97,8 @@ function thingsIn(phrases: readonly Phrase[], verb: number): Phrase[] {
     if (at <= verb) continue
     const { english } = phrase
     const isPerson = notThings.has(singular(english)) || phrase.noun?.kind === 'person'
+    // A glass of juice goes with the juice.
+    if (found.length && phrases[at - 1]!.english === 'of') return found
     if (nameIn(phrase)) {
       // A cocktail glass is a glass.
       if (found.length && found.at(-1) === phrases[at - 1] && !phrases[at - 1]!.ends) found.pop()

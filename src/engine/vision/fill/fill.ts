@@ -7,7 +7,7 @@ import { plainGround } from '@/engine/vision/fill/plain'
 import { shifted } from '@/engine/vision/fill/shifts'
 import { strangersIn } from '@/engine/vision/fill/strangers'
 import { type Ask, likelierThought, thoughtOver } from '@/engine/vision/fill/thoughts'
-import { type Cells, cellsOf, type View, viewsOf } from '@/engine/vision/fill/views'
+import { type Cells, cellsOf, closeView, type View, viewsOf } from '@/engine/vision/fill/views'
 import { reducedMask, softMeans, stretchedRows } from '@/engine/vision/trained/colourFit'
 import type { Session, Sessions } from '@/engine/vision/trained/session'
 import type { Pixels } from '@/platform/codec'
@@ -128,6 +128,20 @@ export async function filled(
 function withPainting(scene: Scene, painted: Float32Array): Scene {
   const colours = scene.colours.map((value, at) => (scene.wanted[Math.floor(at / 3)] ? painted[at]! : value))
   return { ...scene, colours }
+}
+
+/** The same for a part of somebody's face, as the network thinks it: patches would mix lids and brows. */
+export async function filledFace(picture: Pixels, hole: Uint8ClampedArray, sessions: Sessions): Promise<Pixels> {
+  const result = { ...picture, data: new Uint8ClampedArray(picture.data) }
+  const cells = cellsOf(hole, picture.width, picture.height)
+  const view = closeView(cells, picture.width, picture.height)
+  if (!view) return result
+  const open = Uint8Array.from(hole, (value) => (value ? 1 : 0))
+  const seen = seenIn(result, open, hole, view)
+  const network = await sessions('filler-512')
+  const thought = await likelierThought(seen, (shown) => answerOf(network, shown))
+  layBack(result, hole, open, cells, view, detailed(sceneIn(result, open, hole, view), seen, thought))
+  return result
 }
 
 /** 1 where somebody is hidden, and well around: a trace of them, or their outline alone, would be painted on. */

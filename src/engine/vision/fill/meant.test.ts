@@ -37,7 +37,9 @@ test('a cup goes with its handle and without the table that was painted over, bu
   expect(thingMeant(row(72, 92), cup, size)).toEqual(row(73, 95))
   expect(thingMeant(row(80, 84), cup, size)).toEqual(row(80, 84))
   // Its ends were not worth the trouble.
-  expect(thingMeant(row(79, 90), cup, size)).toEqual(cup)
+  expect(thingMeant(row(78, 93), cup, size)).toEqual(cup)
+  // Of a flower with a bee on it the rest stays.
+  expect(thingMeant(row(80, 90), cup, size)).toEqual(row(80, 90))
   const part = row(78, 84)
   expect(thingMeant(row(72, 92), part, size)).toEqual(row(72, 92))
 })

@@ -13,7 +13,7 @@ const wholeThing = 0.55
 const [encircled, leastAcross] = [0.85, 0.6]
 
 /** Or when a mark that lies on the thing by so much covers so much of it: its ends were not worth the trouble. */
-const [onThing, brushedThing] = [0.75, 0.5]
+const [onThing, brushedThing] = [0.75, 0.7]
 
 /** Around what is meant so much of a mark counts, in shares of the longer side: hair, a strap. The rest was painted over. */
 const margin = 0.02

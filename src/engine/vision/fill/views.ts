@@ -18,6 +18,8 @@ export interface Cells {
 
 /** So much is seen for a hole, in shares of its own size. */
 const surroundings = 2
+/** The same where little but the hole itself has to be seen. */
+const closely = 1.3
 /** A view of less would only take more of them. */
 const leastSide = 512
 /** Of so many small holes each is seen as sharp as the photo is; of more, several are seen together. */
@@ -60,6 +62,15 @@ export function viewsOf(cells: Cells, width: number, height: number): View[] {
     }
   }
   return groups.map((group, index) => viewOn(group, sideOf(boxes[index]!), cells, width, height))
+}
+
+/** All holes in one go, seen as closely as that allows: both sides of a face are like each other. */
+export function closeView(cells: Cells, width: number, height: number): View | null {
+  const group = [...cells.filled.keys()].filter((cell) => cells.filled[cell])
+  if (!group.length) return null
+  const box = boxOf(group, cells.across)
+  const side = closely * Math.max(box.width, box.height) * cells.size
+  return viewOn(group, Math.max(leastSide, side), cells, width, height)
 }
 
 function viewOn(group: number[], length: number, cells: Cells, width: number, height: number): View {

@@ -134,6 +134,14 @@ export function withWholePeople(shape: CoarseMask, people: Float32Array, colours
   return { width, height, data: result }
 }
 
+/** The shape with those of a group who stand apart from it: all that the finder of people sees around their `faces`. */
+export function withSitters(shape: CoarseMask, people: Float32Array, faces: Uint8Array): CoarseMask {
+  const { width, height, data } = shape
+  const missing = Uint8Array.from(people, (value, at) => (value > 0.5 && data[at]! < 0.5 ? 1 : 0))
+  const theirs = piecesOn(missing, faces, width, height)
+  return { width, height, data: data.map((value, at) => Math.max(value, theirs[at]! * people[at]!)) }
+}
+
 /** The outline of a face in its mesh. */
 const oval = [10, 297, 284, 389, 454, 361, 397, 378, 152, 149, 172, 132, 234, 162, 54, 67]
 /** So much of the way from its middle to its outline a face is surely one. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { withSitters } from '@/engine/vision/subject/shape'
 import { subjectIn } from '@/engine/vision/subject/subject'
 import type { Sessions } from '@/engine/vision/trained/session'
 
@@ -51,4 +52,12 @@ test('where the network believes in nothing there is no subject', async () => {
       finder(() => false),
     ),
   ).toBeNull()
+})
+
+test('somebody of a group who sits apart comes along, and a passer-by without a face does not', () => {
+  const [width, height] = [12, 1]
+  const row = (...places: number[]) => Float32Array.from({ length: width }, (_, at) => (places.includes(at) ? 1 : 0))
+  const people = row(0, 1, 2, 5, 6, 7, 10)
+  const group = withSitters({ width, height, data: row(0, 1, 2) }, people, Uint8Array.from(row(6)))
+  expect(group.data).toEqual(row(0, 1, 2, 5, 6, 7))
 })

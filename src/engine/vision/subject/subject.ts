@@ -13,6 +13,7 @@ import {
   firstShape,
   nobodyIn,
   type SubjectFinder,
+  withSitters,
   withWholePeople,
 } from '@/engine/vision/subject/shape'
 import { withWholeParts } from '@/engine/vision/subject/wholeParts'
@@ -27,6 +28,9 @@ export const subjectEdge = 0.02
 const leastSubject = 0.004
 /** More than this share of a subject is more than an edge. */
 const mostOverlooked = 0.01
+
+/** Whose face is so large beside the largest one belongs to the group, and is no passer-by. */
+const sitter = 0.6
 
 interface Help {
   /** The first shape, when it is known. */
@@ -55,7 +59,10 @@ export async function subjectIn(
   const everybody = heads.length ? await people.everybody() : null
   const hair = heads.length ? await hairOf(picture, faces, models) : null
   const seen = everybody && reducedMask(everybody, picture.width, wholeOf(picture), fine.width, fine.height)
-  const clothed = seen ? withWholePeople(fine, seen, planesOf(resized(picture, fine.width, fine.height))) : fine
+  const largest = Math.max(...heads.map(({ height }) => height))
+  const sitters = faces.filter(({ box }) => box.height > sitter * largest)
+  const group = seen ? withSitters(fine, seen, facesOn(fine, sitters, picture.width / fine.width)) : fine
+  const clothed = seen ? withWholePeople(group, seen, planesOf(resized(picture, fine.width, fine.height))) : fine
   // Whose hand was missed may hold something that was missed with it.
   const missed = sumOf(clothed.data) - sumOf(fine.data) > mostOverlooked * sumOf(fine.data)
   const known = { bodies: seen, hair, held: seen && missed ? await held?.(faces) : [] }
@@ -68,13 +75,17 @@ export async function subjectIn(
     const isSure = (at: number) => fine.data[at]! > 0.95 && (whole?.sure?.[at] ?? 0) > 0.5
     const bodies = seen.map((value, at) => (isSure(at) ? 1 : value))
     told.nobody = nobodyIn(shape, bodies, heads, picture.width / shape.width)
-    const shown = facesOn(shape, faces, picture.width / shape.width)
     // Only of those who belong to the subject.
+    const meant = faces.filter((face) => {
+      const own = facesOn(shape, [face], picture.width / shape.width)
+      return sumOf(shape.data.map((value, at) => value * own[at]!)) > sumOf(own) / 2
+    })
+    const shown = facesOn(shape, meant, picture.width / shape.width)
     // A white print before a white wall is no hole in a shirt, but between curls there are some.
     const locks = stretched(hair.data, hair.width, hair.height, shape.width, shape.height)
     const inside = windowMeans(seen, shape.width, shape.height, 6)
     const { data } = shape
-    const isMeant = sumOf(data.map((value, at) => value * shown[at]!)) > sumOf(shown) / 2
+    const isMeant = meant.length > 0
     for (let at = 0; at < data.length; at++)
       if (inside[at]! > 0.98 && data[at]! > 0.4 && locks[at]! < 0.05) shown[at] = 1
     if (isMeant) shape = { ...shape, data: data.map((value, at) => Math.max(value, shown[at]!)) }
