@@ -99,6 +99,19 @@ describe('hair', () => {
     expect(groomOf(wornBy(usual, false), head).tips).toBeNull()
   })
 
+  it('begins higher on grown people with a high forehead', () => {
+    const grown = sculptureOf(plain, { grown: 1, strong: 0.9, old: 0 })
+    const [low, high] = [0.38, 0.52].map((up) => {
+      const form: HairForm = { ...usual, style: 'side', length: -1, edge: Array(13).fill(up) }
+      const { points } = groomed(grown, { ...groomOf(form, grown), strands: 1500 }, tone, 3)
+      const heights = Array.from({ length: points.length / 3 }, (_, at) => points.subarray(at * 3, at * 3 + 3))
+        .filter(([x, , z]) => Math.abs(x!) < 3 && z! > 1)
+        .map(([, y]) => y!)
+      return Math.min(...heights)
+    })
+    expect(high! - low!).toBeGreaterThan(0.4)
+  })
+
   it('ends where the photo has it: long hair on the chest, and a fringe over the brows', () => {
     const [long, short] = [usual, { ...usual, length: -0.2 }].map(overFace)
     expect(long!.lowest).toBeLessThan(short!.lowest - 3)

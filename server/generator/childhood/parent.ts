@@ -7,8 +7,10 @@ import { GenerationError } from '@server/jobs/generator'
 const mostTurned = 0.47
 /** Who looks down and aside as well, in degrees, shows neither eyes nor mouth. */
 const mostBent = 35
-/** Whoever is younger is shown as a child, and only whoever is older can be. */
+/** Whoever is younger is shown as a child, and nobody's parent. */
 export const grownUp = 14
+/** Young women often look younger than they are: only who looks like this is surely a child already. */
+export const surelyChild = 10
 
 const turnedAway = () =>
   new GenerationError(422, 'turned_face', 'The hidden side of a turned face is missing; use one from the front.')
@@ -17,9 +19,9 @@ const covered = () =>
   new GenerationError(422, 'covered_face', 'A hand or a scarf hides the mouth; use a photo that shows the whole face.')
 
 /** Children's photos and faces that look aside end the job. */
-export async function parentFrom(person: KnownPerson): Promise<Looks> {
+export async function parentFrom(person: KnownPerson, youngest = grownUp): Promise<Looks> {
   const { age } = await person.impression()
-  if (age < grownUp) throw tooYoung()
+  if (age < youngest) throw tooYoung()
   const { yaw, pitch } = person.headTurn()
   if (Math.abs(person.turn) > mostTurned || Math.hypot(yaw, pitch) > mostBent) throw turnedAway()
   const looks = await person.appearance()

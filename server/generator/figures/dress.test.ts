@@ -29,6 +29,7 @@ it.each([
     'suit',
     'long',
   ],
+  ['a white shirt with a tie and no jacket', { ...plain, sides: '#e6e9f2' }, { tie: 0.4 }, 'shirt', 'long'],
   ['a shirt that nothing names', plain, { tee: 0.1 }, 'shirt', undefined],
 ] as const)('knows %s', (_, seen, named, outfit, tie) => {
   const worn = wornBy(seen, { ...none, ...named }, true, 1)

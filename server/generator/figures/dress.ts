@@ -4,7 +4,7 @@ import { outfitOf, type Worn, wornIn } from '@server/generator/characters/worn'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { type Garments, garmentsOn } from '@server/generator/figures/garments'
 import type { Looks } from '@server/generator/heads/looks'
-import { hex } from '@server/generator/pixels/colour'
+import { brightness, hex } from '@server/generator/pixels/colour'
 import type { Colour } from '@server/generator/pixels/picture'
 
 /** What a figure wears; colours as in a style sheet. */
@@ -70,8 +70,10 @@ export function wornBy(
   const tie = !isMan ? undefined : bow > surely ? 'bow' : garments.tie > leastTie ? 'long' : undefined
   const outfit = outfitBy(garments, worn) ?? outfitOf(worn, isMan, seed)
   if (!tie) return { worn, tie, outfit }
-  const isSuit = outfit === 'blazer' || tie === 'long'
-  return { worn: { ...worn, under: null }, tie, outfit: isSuit ? 'suit' : outfit === 'hoodie' ? 'sweater' : outfit }
+  const isShirt = tie === 'long' && worn.sides !== null && brightness(hex(worn.sides)) > 0.72
+  const isSuit = !isShirt && (outfit === 'blazer' || tie === 'long')
+  const below = isShirt ? 'shirt' : outfit === 'hoodie' ? 'sweater' : outfit
+  return { worn: { ...worn, under: null }, tie, outfit: isSuit ? 'suit' : below }
 }
 
 /** By its name; null when it has none, or stripes tell more. */

@@ -14,7 +14,7 @@ export const eyeBalls = ({ eye, age: { grown } }: Sculpture, iris: Light, ahead:
     const [x, y, z] = eye.centre
     // Large eyes that meet before the face would squint.
     const gaze = unit([ahead[0] * 0.55 + side * 0.02, ahead[1] * 0.5 + 0.02, 1])
-    const size = mix(0.61, 0.5, grown)
+    const size = mix(0.61, 0.54, grown)
     return ball(
       [x * side, y, z],
       [eye.radius, eye.radius, eye.radius],
@@ -121,7 +121,7 @@ export function browsOf(head: Sculpture, colour: Light, form: BrowForm, seed: nu
   const line = browLine(head, form)
   const thickAt = (along: number) =>
     head.brow
-      ? mix(0.34, 0.48, strong) * (1 - 0.72 * smoothStep(along, 0.4, 1)) * smoothStep(along, -0.14, 0.14)
+      ? mix(0.34, 0.41, strong) * (1 - 0.72 * smoothStep(along, 0.4, 1)) * smoothStep(along, -0.14, 0.14)
       : 0.34 * (1 - 0.75 * along ** 1.6) * smoothStep(along, -0.12, 0.2)
   const place = (along: number, across: number): [number, number] => {
     const [x, y] = line(along)

@@ -227,7 +227,8 @@ export function strandsOf(fur: Fur, tone: HairTone, { curl, long, wide, waves = 
         ;[spot.red, spot.green, spot.blue] = tone.ends
           ? blend(root, scaled(tone.ends, 0.6 + 0.5 * light), smoothStep(spot.y, 3, -7))
           : root
-        spot.gloss = 0.45
+        // Short hairs stand every way: their shine would be seen as single white dots.
+        spot.gloss = 0.45 * Math.min(1, long) ** 2
         spot.tight = 30
       },
     },

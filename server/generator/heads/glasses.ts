@@ -40,6 +40,7 @@ function frameColour(picture: Picture, mask: Values): Colour {
 export function glassesOn(
   { eye, front, age }: Sculpture,
   { wide, tall, corners, thick, colour, isDark }: OwnGlasses,
+  hidesEars: boolean,
 ): Mesh[] {
   const frame = { ...solid(lightOf(colour), 0.5, 40), light: true }
   const [x0, y0] = [eye.centre[0] + 0.05, eye.centre[1] + 0.1]
@@ -79,8 +80,13 @@ export function glassesOn(
       const hinge = x0 + across
       const arm: Vec[] = [
         [side * hinge, y0 + 0.6, back(hinge)],
-        [side * Math.max(hinge + 0.3, 7.5), y0 + 0.6, back(hinge) - 2.6],
-        [side * 8.2, y0 + 0.3, -2],
+        // Under hair it lies on the temple.
+        ...(hidesEars
+          ? [[side * (hinge + 0.35), y0 + 0.6, back(hinge) - 2.6] as const]
+          : [
+              [side * Math.max(hinge + 0.3, 7.5), y0 + 0.6, back(hinge) - 2.6] as const,
+              [side * 8.2, y0 + 0.3, -2] as const,
+            ]),
       ]
       return [
         tube(rim, () => radius, frame, 10, true),

@@ -78,7 +78,8 @@ export function hairFormOf(
   return {
     style,
     straight,
-    length: Math.max(...lengths),
+    // A bob that a bent head shows from below still ends at the chin.
+    length: Math.max(...lengths, style === 'bob' ? -0.25 : -1.2),
     part: clamp(middle / 5, -0.7, 0.7),
     volume: smoothStep(wide, 0.56, 0.95),
     edge: heights,
@@ -141,8 +142,9 @@ export function groomOf(form: HairForm, head: Sculpture): Groom {
   const usual: Groom = {
     // Short hair is combed over from one side.
     part: isLong ? part * 4 : (part < 0 ? -1 : 1) * mix(3.4, 5.4, tall),
-    ...{ top: 4, sides: 2, tips: isLong ? head.chin - clamp(length, -0.3, 0.7) * 10 : null },
+    ...{ top: 4, sides: 2, tips: isLong ? head.chin - clamp(length, -0.3, mix(0.7, 1, head.age.grown)) * 10 : null },
     tie: null,
+    forehead: head.age.grown * foreheadOf(form),
     fringe: fringeOf(form, head),
     comb: [1, 0.1, 0.1],
     lift: mix(0.9, 1.5, curl) + 0.7 * volume,
@@ -178,6 +180,12 @@ export function groomOf(form: HairForm, head: Sculpture): Groom {
 /** Hair hangs over the forehead. */
 export const hasFringe = ({ edge }: Pick<HairForm, 'edge'>) =>
   edge.toSorted((one, other) => one - other)[edge.length >> 1]! <= 0.22
+
+/** How far the hairline of a face without a fringe lies above the usual one; what a hat or the photo's edge hides is not known. */
+function foreheadOf(form: HairForm): number {
+  const seen = form.edge.filter((up) => up > 0 && up < 0.58).sort((one, other) => one - other)
+  return hasFringe(form) || seen.length < 7 ? 0 : clamp((seen[seen.length >> 1]! - 0.42) * 11, 0, 1.3)
+}
 
 /** Hair that hangs over the forehead ends where it does in the photo. */
 function fringeOf(form: HairForm, { eye }: Sculpture): Groom['fringe'] {
@@ -297,7 +305,7 @@ export function styleOf(
     return straight < 0.8 ? 'wavy' : 'long'
   }
   if (straight < 0.5) return straight < 0.35 ? 'puff' : 'curls'
-  if (high && wide > 1.2) return 'set'
+  if (high && wide > 1.2) return length > -0.6 && straight > 0.6 ? 'bob' : 'set'
   // What falls beside the cheeks is held by nothing.
   return fringe || length > -0.55 ? 'pixie' : above(-1.72) ? 'bun' : 'knot'
 }

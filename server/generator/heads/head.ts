@@ -13,6 +13,7 @@ import { type Age, type Sculpture, sculptureOf } from '@server/generator/heads/s
 import { beardZone, seenBeard } from '@server/generator/heads/seenBeard'
 import { seenHair } from '@server/generator/heads/seenHair'
 import { skinPaint } from '@server/generator/heads/skin'
+import { isDyed } from '@server/generator/heads/strandColour'
 import { brightness, mixed, scaled } from '@server/generator/pixels/colour'
 import type { Colour } from '@server/generator/pixels/picture'
 import { blend, scaled as dimmed, type Light } from '@server/generator/render/colour'
@@ -27,7 +28,7 @@ interface Wishes {
   soft: boolean
   /** Hair that nobody saw, instead of that in the photo. */
   hair?: HairForm
-  /** Their own hat, another one that hides as much hair, or none; grown people keep theirs. */
+  /** Their own hat, another one that hides as much hair, or none. */
   hat?: 'own' | 'other' | 'none'
   /** How short the body is: 0 is as in life. */
   hangs?: number
@@ -39,7 +40,7 @@ interface Wishes {
 /** The head of somebody with these looks: everything on it by which friends know them. */
 export function headOf(
   looks: Looks,
-  { age, soft, hair: wished, hat = age.grown ? 'own' : 'none', hangs = 0, ahead, seed }: Wishes,
+  { age, soft, hair: wished, hat = 'own', hangs = 0, ahead, seed }: Wishes,
 ): { head: Sculpture; meshes: Mesh[] } {
   const { likeness, colours, brows, beard, own } = looks
   // Nobody wants a grim figure of themselves.
@@ -49,8 +50,8 @@ export function headOf(
   const grey = age.grown ? colours.grey : 0
   const hair = {
     ...hairTone(age.grown ? colours.hair : colours.young, grey),
-    // Children's hair is neither dyed nor bleached.
-    ends: age.grown && colours.ends ? hairTone(colours.ends, grey).light : null,
+    // Children's hair is not bleached.
+    ends: colours.ends && (age.grown || isDyed(colours.ends) > 0.5) ? hairTone(colours.ends, grey).light : null,
   }
   const into = own && intoPhoto(own, skull, hangs)
   const scarf = age.grown && looks.scarf
@@ -62,11 +63,13 @@ export function headOf(
       }
     : hairOn(skull, looks, into, hair, { age, soft, hair: wished, hat, seed })
   // Ears below long hair would only bulge it.
-  const hidesEars = scarf || [-1, 1].every((side) => grown.covers(side * 8.3, 0.5) > 0.5)
+  const hidesEars = Boolean(scarf) || [-1, 1].every((side) => grown.covers(side * 8.3, 0.5) > 0.5)
   const head = hidesEars ? skull : sculptureOf(form, age)
   // A white beard lies in its own shadow, but hair tells its colour.
   const asHair = mix(0.4, 0.85, colours.grey)
-  const beardTone = beard && hairTone(mixed(scaled(beard.colour, 1.2), colours.hair, asHair), colours.grey)
+  const ofBeard = beard && hairTone(mixed(scaled(beard.colour, 1.2), colours.hair, asHair), colours.grey)
+  // White hairs have hardly any depth.
+  const beardTone = ofBeard && { ...ofBeard, dark: blend(ofBeard.dark, ofBeard.light, 0.7 * colours.grey) }
   // A trimmed beard leaves much of the skin free, and neither stands off the face nor hangs from it.
   const full = beard ? Math.max(smoothStep(beard.cover, 0.5, 0.8), smoothStep(beard.below, 0.15, 0.3)) : 0
   const strong = beard ? smoothStep(beard.dense, 0.06, 0.45) : 0
@@ -90,9 +93,9 @@ export function headOf(
         )
       : null
   const isBlack = smoothStep(hair.light[0], 0.12, 0.05)
-  const isDyed = smoothStep(hair.light[0] / hair.light[1], 6, 10)
+  const isRed = smoothStep(hair.light[0] / hair.light[1], 6, 10)
   // Brows have the hue of hair that is not dyed, and are as dark as they are seen to be.
-  const ofHair = blend(blend(hair.dark, hair.light, 0.25), [0.05, 0.03, 0.02], isDyed)
+  const ofHair = blend(blend(hair.dark, hair.light, 0.25), [0.05, 0.03, 0.02], Math.max(isRed, isDyed(colours.hair)))
   const asSeen = tone[1] * 0.75 * (1 - 0.95 * brows.dark) ** 2.2
   const browLight = mix(mix(asSeen, Math.min(asSeen, ofHair[1]), isBlack), ofHair[1], grey)
   const browColour = dimmed(ofHair, clamp(browLight / ofHair[1], 0.15, 2))
@@ -109,7 +112,7 @@ export function headOf(
       beardTone && age.grown
         ? whiskers
           ? {
-              colour: blend(tone, beardTone.dark, mix(0.45, 0.84, strong)),
+              colour: blend(tone, beardTone.dark, mix(0.45, 0.95, strong)),
               at: shade(whiskers.covers),
             }
           : { colour: blend(tone, beardTone.dark, 0.5 * smoothStep(beard.cover, 0.04, 0.16)), at: zone }
@@ -126,15 +129,15 @@ export function headOf(
     ...lashes(head, soft),
     browsOf(
       head,
-      blend(tone, browColour, clamp(Math.max(0.5 + brows.dark, 0.9 * isBlack))),
+      blend(tone, browColour, clamp(Math.max(0.38 + brows.dark, 0.85 * isBlack))),
       {
         ...{ high: likeness.brows, arch: likeness.arch, rise: likeness.rise },
-        thick: clamp(brows.thick / 0.045, 0.55, 1.6) * mix(0.8, 1, age.grown),
+        thick: clamp(brows.thick / 0.045, 0.55, 1.5) * mix(0.8, 0.87, age.grown),
       },
       seed,
     ),
     // Dark ones hide the eyes, and belong to the summer.
-    ...(looks.glasses && (age.grown || !looks.glasses.isDark) ? glassesOn(head, looks.glasses) : []),
+    ...(looks.glasses && (age.grown || !looks.glasses.isDark) ? glassesOn(head, looks.glasses, hidesEars) : []),
     ...grown.meshes,
     ...(whiskers?.meshes ?? []),
   ]
@@ -163,7 +166,7 @@ function hairOn(
     hair.style === 'afro' || (brightness(looks.colours.skin) < 0.68 && hair.length > 0.5 && hair.straight < 0.6)
   const form = wished ?? guessed ?? (isCut ? { ...hair, style: 'crop', straight: 0.8 } : hair)
   if (!own || !into || !isCopied || form !== hair) {
-    const scalp = form.style === 'bald' ? () => 0 : underHair(isTied(form))
+    const scalp = form.style === 'bald' ? () => 0 : underHair(groomOf(form, head))
     const hangs = form.length > longHair && !isTied(form)
     return {
       meshes: groomedHair(form, head, tone, isHatted, seed),
@@ -185,8 +188,8 @@ const isBare = ({ style }: HairForm) => style === 'bald' || style === 'shaved'
 function groomedHair(form: HairForm, head: Sculpture, tone: HairTone, isHatted: boolean, seed: number): Mesh[] {
   if (form.style === 'bald') return []
   const own = groomOf(form, head)
-  // It has to lie flat below a hat.
-  const groom = isHatted ? { ...own, lift: 0.15, curl: Math.min(own.curl, 0.15) } : own
+  // It has to lie flat below a hat; long hair curls where it hangs.
+  const groom = isHatted ? { ...own, lift: 0.15, curl: own.tips === null ? Math.min(own.curl, 0.15) : own.curl } : own
   const strands = [groomed(head, groom, tone, seed)]
   const side = seed % 2 ? 1 : -1
   if (isTied(form) && !isHatted)
@@ -203,7 +206,7 @@ function groomedHair(form: HairForm, head: Sculpture, tone: HairTone, isHatted: 
 export const ageOf = ({ age, isMan }: Looks): Age => ({
   grown: smoothStep(age, 8, 20),
   strong: isMan ? 0.9 : 0.05,
-  old: smoothStep(age, 40, 77),
+  old: smoothStep(age, 38, 70),
 })
 
 /** Lamps and shine leave skin grey or yellow; violet it never is. */
@@ -235,21 +238,28 @@ function lipsOf(seen: Colour, tone: Light, soft: boolean, { grown }: Age): Light
 /** Eyes are seen from afar. */
 const bright = (eyes: Colour, least: number): Colour => scaled(eyes, clamp(least / (brightness(eyes) + 0.01), 1, 1.5))
 
-/** Hair is never green, and only grey without a warm tone. */
+/** Hair that is not dyed is never green, and only grey without a warm tone. */
 function hairTone(seen: Colour, grey: number): HairTone {
   const [red, green, blue] = seen.map((value) => 0.02 + 0.98 * value) as unknown as Colour
   const warm = Math.min(green, red * (0.73 + 0.13 * smoothStep(red, 0.4, 0.62)))
   const light = brightness(seen)
+  const dyed = isDyed(seen)
   // White-blond hair has hardly any colour, and shines by itself.
   const vivid = (red - blue) / (red + 0.01)
   const pale = smoothStep(light, 0.5, 0.62) * smoothStep(vivid, 0.22, 0.1)
-  const own = mixed(
+  const natural = mixed(
     [red, warm, Math.min(blue, warm * 0.8)],
     [light, light * 0.99, light * 0.97],
     0.85 * Math.max(grey, 0.95 * pale),
   )
+  const own = mixed(natural, [red, green, blue], dyed)
   // The lights on blond hair are paler than its depth.
-  const blond = smoothStep(own[0], 0.42, 0.6) * smoothStep(own[0] / (own[1] + 0.01), 1.65, 1.45)
-  const lit: Colour = [own[0], own[1] * (1 + 0.08 * blond), own[2] * (1 + 0.12 * blond)]
-  return { dark: lightOf(scaled(own, mix(0.58, 0.82, pale))), light: lightOf(scaled(lit, mix(1, 1.3, pale))) }
+  const blond = smoothStep(own[0], 0.42, 0.6) * smoothStep(own[0] / (own[1] + 0.01), 1.65, 1.45) * (1 - pale)
+  const lit: Colour = [own[0], Math.max(own[1], 0.76 * own[0] * blond), own[2] * (1 + 0.12 * blond)]
+  // Lamps shine on it: brown hair would look blond if its strands were as light as they are seen.
+  const deep = mix(0.8, 1, smoothStep(light, 0.36, 0.5))
+  return {
+    dark: lightOf(scaled(own, deep * mix(0.54, 0.82, pale))),
+    light: lightOf(scaled(lit, deep * mix(1, 1.3, pale))),
+  }
 }

@@ -31,6 +31,7 @@ import {
   besideFairHair,
   dimness,
   isBlack,
+  isDyed,
   isFair,
   isTinted,
   isVeiled,
@@ -48,6 +49,7 @@ import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 const brownEyes = hex('#47291a')
 /** Most people's hair is about as dark as that, whatever a coloured lamp makes of it. */
 const darkBrown: Colour = [0.2, 0.13, 0.09]
+const whiteBlond: Colour = [0.83, 0.78, 0.7]
 
 /** What is known of a beard by its kind alone. */
 const knownForms: Record<'full' | 'moustache', BeardForm> = {
@@ -127,12 +129,15 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   // Blond hair tells more than anything else.
   const weighed = mixed(besideOthers(shown, study, looks), shown, hasHair ? isFair(seen) : 0)
   const likeness = likenessOf(person.features(), isMan)
+  const clearEyes = lightEyes(study.picture, face)
   const toned = byDay(outOfDimLight(weighed, likelyTone, looks.skinColour), day)
   const lit = asOlive(
     // Small curls say that a brown face is one.
     mixed(toned, besideShade(toned, likelyTone, study, looks), smoothStep(hasHair ? straight : 0, 0.42, 0.5)),
     Math.max(
       likeness.lid * smoothStep(straight, 0.58, 0.7),
+      // Nor are light eyes below smooth hair seen in brown faces.
+      (hasHair && !looks.eyeWear && clearEyes ? 0.85 : 0) * smoothStep(straight, 0.58, 0.7),
       smoothStep(brightness(guessed), 0.64, 0.68) * smoothStep(hasHair ? straight : 0, 0.44, 0.54),
     ),
   )
@@ -169,7 +174,7 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const isBlue = guess[2] > guess[0] && looks.skinColour[2] < looks.skinColour[1] * 0.95
   const isUnlikely = brightness(tone) < (isDarkHaired ? (isBlue ? 0.76 : 1) : 0.68)
   // Nor do tanned faces have blue eyes that are seen in one way only.
-  const isTanned = looks.skinColour[2] < looks.skinColour[1] * 0.75 && lightEyes(study.picture, face) === null
+  const isTanned = looks.skinColour[2] < looks.skinColour[1] * 0.75 && clearEyes === null
   const isDoubtful = isDim || Math.max(veiled, tinted) > 0.5
   const likely = brightness(guess) > 0.35 && (isUnlikely || isTanned || isDoubtful) ? brownEyes : guess
   // Brown eyes that look up mirror the sky.
@@ -188,9 +193,17 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   // Men hardly ever bleach their hair: below the sky it only looks much lighter than their brows.
   const lightest = isMan ? mix(1, 0.24, smoothStep(brows.dark, 0.55, 0.76) * (1 - grey)) : 1
   const asBrows = (hair: Colour) => scaled(hair, Math.min(1, lightest / (brightness(hair) + 0.01)))
-  const untold = (hair: Colour) =>
-    mixed(asBrows(blackened(hair)), darkBrown, tinted * (1 - grey) * smoothStep(brightness(hair), 0.1, 0.17))
-  const style = styleOf(study, face, looks, straight, isMan, brightness(likelyTone) < 0.53)
+  // What is dyed in no natural colour is known by that, and there is nothing to guess.
+  const dyed = hasHair && hasColours ? isDyed(plain) : 0
+  // Smooth hair that is lighter than a fair face is white-blond in light of any colour.
+  const platinum = hasHair && isPale ? isLighter * smoothStep(straight, 0.5, 0.6) : 0
+  const untold = (hair: Colour) => {
+    const likelyBrown = tinted * (1 - grey) * smoothStep(brightness(hair), 0.1, 0.17)
+    const natural = mixed(asBrows(blackened(hair)), darkBrown, likelyBrown)
+    return mixed(mixed(natural, whiteBlond, platinum), plain, dyed)
+  }
+  // Smooth hair forms no small curls, however dark the face before a window is.
+  const style = styleOf(study, face, looks, straight, isMan, brightness(likelyTone) < 0.53 && straight < 0.62)
   const { yaw, pitch, roll } = person.headTurn()
   // Men are hardly ever in doubt, and a beard on a woman is far worse than none on a man.
   const beard = await person.beard()
@@ -244,7 +257,7 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
     colours: {
       skin: hasHair ? notTooDark(tone, day.tone) : tone,
       // Lids that hide their fold have brown eyes below them.
-      eyes: likeness.lid > 0.5 ? brownEyes : (isLightEyed && lightEyes(study.picture, face)) || likely,
+      eyes: likeness.lid > 0.5 ? brownEyes : (isLightEyed && clearEyes) || likely,
       hair: untold(tones?.[0] ?? mixed(now, plainHair, hasHair ? mix(0.4, 1, day.trust) : 0)),
       grey,
       young: untold(mixed(tones?.[0] ?? now, before, grey * 0.95)),

@@ -134,8 +134,9 @@ const smoothed = (outline: FaceForm['outline']): FaceForm['outline'] =>
     return before && after ? [right / 2 + (before[0] + after[0]) / 4, up / 2 + (before[1] + after[1]) / 4] : [right, up]
   })
 
-/** Where a laugh makes a face round. */
+/** Where a laugh makes a face round, and where the years do. */
 const cheeks = (y: number) => Math.exp(-(((y + 2.5) / 3.5) ** 2))
+const jowls = (y: number) => Math.exp(-(((y + 6) / 2.2) ** 2))
 
 type Place = readonly [x: number, y: number]
 
@@ -182,7 +183,10 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     const [own, up] = differs[index]!
     // A smile broadens cheeks, and on a woman a heavy jaw is the first thing that is wrong. Below a raised camera every
     // jaw is narrow.
-    const right = own * mix(1, own > 0 ? mix(0.55, 1, strong) : 0.55, smoothStep(y, 5, -5)) + 0.22 * laugh * cheeks(y)
+    const right =
+      own * mix(1, own > 0 ? mix(0.55, 1, strong) : 0.55, smoothStep(y, 5, -5)) +
+      0.22 * laugh * cheeks(y) +
+      0.38 * old * jowls(y)
     // Jaw and chin recede from the viewer, and would look narrower than they are.
     return [
       (0.97 + 0.02 * smoothStep(y, -1, -6) + 0.04 * smoothStep(y, -6, -8)) * (x + 1.5 * right),
@@ -238,7 +242,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     }
     return z
   }
-  const half = by(2, 2.5) + by(0.32, 0.3) * Math.max(-1.5, form.mouth) * (1 - 0.5 * laugh) + by(0.22, 0.4) * laugh
+  const half = by(2, 2.65) + by(0.32, 0.3) * Math.max(-1.5, form.mouth) * (1 - 0.5 * laugh) + by(0.22, 0.4) * laugh
   const height = by(mix(nose, chin, 0.5), drawnAt(own(13)[1]) - 0.1) + 0.12 * laugh
   const taper = (x: number) => Math.sqrt(Math.max(0, 1 - (x / half) ** 2))
   const thin = 1 - 0.4 * old
@@ -251,13 +255,16 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     gap: (x: number) => by(0.98, 1.35) * laugh * taper(x),
     // A laugh draws them thin.
     upper: (x: number) =>
-      (by(0.28, 0.5 - 0.18 * strong) + by(0.09, 0.18) * form.lips) *
+      (by(0.28, 0.57 - 0.26 * strong) + by(0.09, 0.18) * form.lips) *
       thin *
       (1 - 0.3 * laugh) *
       taper(x) ** 1.3 *
       (1 - by(0.18, 0.28) * Math.exp(-((x / by(0.3, 0.4)) ** 2))),
     lower: (x: number) =>
-      (by(0.38, 0.76 - 0.2 * strong) + by(0.11, 0.22) * form.lips) * thin * (1 - 0.35 * laugh) * taper(x) ** by(1.2, 2),
+      (by(0.38, 0.82 - 0.28 * strong) + by(0.11, 0.22) * form.lips) *
+      thin *
+      (1 - 0.35 * laugh) *
+      taper(x) ** by(1.2, 2),
   }
   // Around the eyes a grown face is drawn larger than life.
   const lifeSize = (away: number) => mix(0.74, 1, smoothStep(away, 1.6, 4))
@@ -282,7 +289,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     radius,
     wide: by(2.3, 2.04 - 0.2 * strong) + by(0.2, 0.14) * form.eyes,
     upper:
-      (by(1.62, 1.16 - 0.2 * strong) +
+      (by(1.62, 1.02 - 0.08 * strong - 0.12 * old) +
         by(0.08, 0.05) * form.eyes +
         by(form.open < 0 ? 0.26 : 0.1, 0.2) * Math.max(-1.2, form.open)) *
       (1 - 0.32 * form.lid),

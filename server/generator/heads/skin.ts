@@ -38,7 +38,7 @@ export function skinPaint(head: Sculpture, { tone, lips, freckles, hair, stubble
   const warm: Light = [Math.min(1, tone[0] * 1.04), tone[1] * 0.66, tone[2] * 0.62]
   const deep: Light = [tone[0] * 0.5, tone[1] * 0.34, tone[2] * 0.3]
   const opening = openingOf(eye)
-  const lineColour: Light = [tone[0] * 0.62, tone[1] * 0.46, tone[2] * 0.42]
+  const lineColour: Light = [tone[0] * 0.58, tone[1] * 0.4, tone[2] * 0.36]
   const corner = eye.centre[0] + eye.wide
   /** Where the skin folds, on one half of the face. */
   const folds = (x: number, y: number): number => {
@@ -61,9 +61,9 @@ export function skinPaint(head: Sculpture, { tone, lips, freckles, hair, stubble
         0.13,
       )
     for (const way of [0.6, 0.05, -0.5])
-      deep += old * 0.8 * crease(x, y, [corner + 0.25, high + way * 0.3], [corner + 1.3, high + way], 0.05, 0.06)
+      deep += old * 0.8 * crease(x, y, [corner + 0.25, high + way * 0.3], [corner + 1.5, high + way * 1.2], 0.05, 0.08)
     for (const up of [0, 0.75, 1.5])
-      deep += old * 0.7 * crease(x, y, [-1, high + 3.9 + up], [4.2, high + 3.8 + up], -0.15, 0.08)
+      deep += old * 0.7 * crease(x, y, [-1, high + 3.9 + up], [4.2, high + 3.8 + up], -0.15, 0.11)
     return deep
   }
   return {
@@ -95,7 +95,7 @@ export function skinPaint(head: Sculpture, { tone, lips, freckles, hair, stubble
         colour = blend(
           colour,
           stubble!.colour,
-          shade * (0.72 + 0.5 * hash(Math.floor(x * 9) * 17.3 + Math.floor(y * 9) * 91.7)),
+          shade * (0.82 + 0.3 * hash(Math.floor(x * 14) * 17.3 + Math.floor(y * 14) * 91.7)),
         )
       const covered = hair.at(x, y)
       if (covered) colour = blend(colour, hair.colour, covered)

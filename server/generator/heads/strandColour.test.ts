@@ -1,4 +1,4 @@
-import { isTinted, isVeiled } from '@server/generator/heads/strandColour'
+import { isDyed, isTinted, isVeiled } from '@server/generator/heads/strandColour'
 import type { Colour } from '@server/generator/pixels/picture'
 import { expect, it } from 'vitest'
 
@@ -23,4 +23,14 @@ it('knows light that colours everything from light that is only warm', () => {
     false,
     true,
   ])
+})
+
+it.each([
+  ['turquoise', [0.3, 0.48, 0.47], true],
+  ['pink', [0.8, 0.34, 0.54], true],
+  ['black that mirrors a blue sky', [0.15, 0.12, 0.2], false],
+  ['white-blond in the shade', [0.66, 0.69, 0.71], false],
+  ['auburn', [0.5, 0.23, 0.12], false],
+] as const)('tells dyed hair from colours that grow: %s', (_, hair, expected) => {
+  expect(isDyed(hair) > 0.5).toBe(expected)
 })

@@ -22,17 +22,20 @@ export function strandColour(
   for (let at = 0; at < hair.length; at += 3) if (hair[at]! > 0.97) places.push(at)
   if (places.length < 100) return hairColour
   places.sort((one, other) => light[one]! - light[other]!)
-  const between = (from: number, to: number): Colour => {
-    const some = places.slice(Math.floor(places.length * from), Math.ceil(places.length * to))
+  const warmth = (at: number) => (picture.red[at]! - picture.blue[at]!) / (light[at]! + 0.02)
+  const between = (from: number, to: number, isOwn = false): Colour => {
+    let some = places.slice(Math.floor(places.length * from), Math.ceil(places.length * to))
+    // What mirrors the sky is grey: the other half shows the hair itself.
+    if (isOwn) some = some.sort((one, other) => warmth(other) - warmth(one)).slice(0, some.length >> 1)
     return planesOf(picture).map(
       (plane) => some.reduce((sum, at) => sum + plane[at]!, 0) / some.length,
     ) as unknown as Colour
   }
   // The lights on black hair are only the sky; on brown hair they are warm.
-  const lights = between(0.7, 0.9)
-  const warm = smoothStep(vividness(lights), 0.34, 0.48) * smoothStep(lights[0] - lights[2], 0.07, 0.12)
+  const lights = between(0.75, 0.95)
+  const warm = smoothStep(vividness(lights), 0.26, 0.38) * smoothStep(lights[0] - lights[2], 0.06, 0.1)
   const from = mix(0.3, 0.6, Math.max(smoothStep(brightness(hairColour), 0.13, 0.24), warm))
-  const seen = between(from, from + 0.28)
+  const seen = between(from, from + 0.28, true)
   const dim = dimness(skin, skinColour)
   // Before a bright sky a pale veil lies on dark hair; fair hair is yellow or red in its shadows.
   const pale = brightness(seen)
@@ -49,7 +52,7 @@ export function strandColour(
   const red = smoothStep(hue, 1.5, 1.6) * smoothStep(hue, 2.1, 1.7) * smoothStep(brightness(own), 0.2, 0.3)
   // The sun bleaches, but nobody's hair is white with the light.
   const most = Math.min(1, 0.66 / (brightness(own) + 0.01))
-  return [own[0] * most * (1 + 0.24 * red), own[1] * most * (1 - 0.08 * red), own[2] * most * (1 - 0.34 * red)]
+  return [own[0] * most * (1 + 0.14 * red), own[1] * most * (1 - 0.05 * red), own[2] * most * (1 - 0.28 * red)]
 }
 
 /** Long hair that is lighter towards its ends, dyed or bleached by the sun: the colours of both. */
@@ -81,8 +84,12 @@ export function twoTones(
   if (!much) return null
   const change = below!.map((value, channel) => mix(1, Math.min(2, value / (above![channel]! + 0.01)), much))
   const tone = (power: number): Colour => own.map((value, channel) => clamp(value * change[channel]! ** power)) as never
-  const ends = tone(0.7)
-  return [tone(-0.5), scaled(ends, Math.min(1, 0.58 / (brightness(ends) + 0.01)))]
+  const [roots, ends] = [tone(-0.5), tone(0.7)]
+  return [
+    // Dyed ends colour the mean of all hair, but the roots are brown.
+    isDyed(ends) > 0.5 ? scaled([1.35, 0.88, 0.61], brightness(roots)) : roots,
+    scaled(ends, Math.min(1, 0.58 / (brightness(ends) + 0.01))),
+  ]
 }
 
 /**
@@ -93,7 +100,7 @@ export const isBlack = (hair: Colour, skin: Colour, strands: Colour): number =>
   smoothStep((hair[0] * skin[1]) / (hair[1] * skin[0] + 0.01), 0.86, 0.78) *
   smoothStep(brightness(hair), 0.36, 0.28) *
   smoothStep((hair[2] * skin[0]) / (hair[0] * skin[2] + 0.01), 0.55, 0.8) *
-  Math.max(smoothStep(vividness(strands), 0.32, 0.22), smoothStep(brightness(strands), 0.3, 0.2))
+  smoothStep(vividness(strands), 0.4, 0.3)
 
 /**
  * Dark hair before a window or under a warm lamp looks fair. But the lamp that makes skin yellow does so with fair hair even
@@ -106,6 +113,14 @@ export const isVeiled = (hair: Colour, skin: Colour): number =>
 
 /** How far a lamp colours everything: in such light brown hair looks red, and brown skin fair. */
 export const isTinted = (skin: Colour): number => smoothStep(skin[0] / (skin[2] + 0.01), 2.5, 2.9)
+
+/** How surely hair is dyed in a colour that none grows in: pink, violet, blue or green. */
+export function isDyed([red, green, blue]: Colour): number {
+  const away = Math.max(Math.min(green, blue * 1.2) - red, blue - green * 1.05)
+  const most = Math.max(red, green, blue)
+  // Black hair can mirror a blue sky.
+  return smoothStep(away, 0.05, 0.1) * smoothStep(away / (most + 0.01), 0.12, 0.2) * smoothStep(most, 0.2, 0.28)
+}
 
 /** How surely hair is blond: neither dark, nor dyed red or blue. */
 export const isFair = (hair: Colour): number =>
