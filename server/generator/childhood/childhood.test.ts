@@ -41,7 +41,7 @@ describe('a child like its parents', () => {
   })
 
   it.each([
-    ['no_grown_up', 9, 0, 0],
+    ['no_grown_up', 13, 0, 0],
     ['turned_face', 30, -0.6, 0],
     ['turned_face', 30, 0.2, -40],
   ])('ends with "%s" at an age of %i, a turn of %f and bent by %i degrees', async (errorCode, age, turn, pitch) => {
