@@ -68,6 +68,18 @@ it('leaves no patch of sun on a cheek, and no veil over the eyes', () => {
   expect(colourOf(lit, 159)[1]!).toBeLessThan(0.22)
 })
 
+it('leaves white hairs white and lets nothing glare on fairer skin', () => {
+  const lip = face.at(164)
+  const isWhite = (at: number) => Math.hypot((at % side) - lip.x, Math.floor(at / side) - lip.y) < face.size * 0.05
+  const own = painted((at) => (isWhite(at) ? [0.9, 0.9, 0.9] : [0.6, 0.4, 0.3]))
+  const there = { picture: painted(() => [0.6, 0.52, 0.48]), skin }
+  const bare = skin.map((value, at) => (isWhite(at) ? 0 : value))
+  const [red, green, blue] = colourOf(inLightOf({ picture: own, skin: bare }, there, face), 164)
+  expect(blue! / red!).toBeLessThan(1.03)
+  expect(green! / 0.52).toBeGreaterThan(1.2)
+  expect(green! / 0.52).toBeLessThan(1.5)
+})
+
 it('lies on skin of another brightness without a step, though its own light fell off to one side', () => {
   const own = painted(
     (at) => [0.6, 0.45, 0.4].map((value) => value * (1 - (0.5 * (at % side)) / side)) as unknown as Colour,

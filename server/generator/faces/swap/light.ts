@@ -49,6 +49,10 @@ const mostDeep = 1.4
 /** In soft light the shades of a face get as soft; what differs more than this from the skin around it has a colour of its own. */
 const leastForm = 0.45
 const deepestShade = 0.3
+/** Skin is no redder and no bluer than this beside the skin around it: more is a coloured lamp. */
+const mostTint = 0.12
+/** Skin shines no more than this above the skin around it, as a logarithm. */
+const mostShine = 0.35
 /** What has so much less colour than the skin around it is none. */
 const paleSkin = 0.85
 
@@ -76,14 +80,15 @@ export function inLightOf(own: Lit, there: Lit, face: FaceStudy): Picture {
   // A photo whose black is grey would lie on the head like a veil.
   const eyes = merged(...[leftEye, rightEye].map((eye) => areaOf(face, width, height)(eye, 1.5, 0.02)))
   const deeper = clamp(depthIn(to[0], largeThere[0], eyes) / depthIn(from[0], largeHere[0], eyes), 1, mostDeep) - 1
-  const light = largeThere[0].map((value, at) => {
-    const form = forms[at]!
-    const soft = own.skin[at]! * (1 - softer) * deepestShade * Math.tanh(form / deepestShade)
-    return value + form - soft + Math.min(0, form) * deeper * eyes[at]! + (crisp - 1) * fine.values[at]!
-  })
   // Only in eyes and mouth is anything white by itself: pale skin is none the less skin.
   const part = areaOf(face, width, height)
   const white = merged(part(leftEye, 1.25), part(rightEye, 1.25), part(mouth, 1.1))
+  const light = largeThere[0].map((value, at) => {
+    const shine = Math.max(0, forms[at]!)
+    const form = forms[at]! - (shine - mostShine * Math.tanh(shine / mostShine)) * (1 - white[at]!)
+    const soft = own.skin[at]! * (1 - softer) * deepestShade * Math.tanh(form / deepestShade)
+    return value + form - soft + Math.min(0, form) * deeper * eyes[at]! + (crisp - 1) * fine.values[at]!
+  })
   const [reds, blues] = ([1, 2] as const).map((channel) => {
     // A grey photo stays grey.
     const vivid = smoothStep(Math.abs(statisticsOf(to[channel], there.skin).mean), 0.02, 0.08)
@@ -91,7 +96,11 @@ export function inLightOf(own: Lit, there: Lit, face: FaceStudy): Picture {
       const [usual, wanted] = [largeHere[channel][at]!, largeThere[channel][at]!]
       const pale = clamp(value / (paleSkin * (Math.abs(usual) > 0.02 ? usual : Math.sign(usual || 1) * 0.02)), 0, 1)
       const share = mix(1, pale, white[at]!)
-      return wanted * share + (value - usual * share) * vivid
+      const tint = value - usual * share
+      const result = wanted * share + mix(tint, mostTint * Math.tanh(tint / mostTint), own.skin[at]!) * vivid
+      // White hairs and what shines turn grey at most, not blue.
+      const side = Math.sign(usual) || 1
+      return side * Math.max(side * result, Math.min(0, side * value, side * wanted))
     })
   }) as [Values, Values]
   return putTogether(width, height, [light, reds, blues])

@@ -59,11 +59,11 @@ function faceOn(given: Head, wearer: Head): Picture {
     return combine(skinOf(face, width, height), hides, (value, hidden) => value * (1 - hidden))
   }
   const calm = blended(calmed(target), keepsMouth ? withoutNoseShadow(target) : target.picture, stays)
-  const lit = inLightOf(
-    { picture: whole.picture, skin: skinOn(whole) },
-    { picture: target.picture, skin: skinOn(target) },
-    face,
-  )
+  // Between the hairs of a beard, and where they are hard to see, there is no skin that tells its light.
+  const below = belowOf(face, 2, width)
+  const isBearded = beardOn(whole.beard, face) > leastBeard
+  const skin = skinOn(whole).map((value, at) => (isBearded ? value * smoothStep(below(at), 0.04, -0.04) : value))
+  const lit = inLightOf({ picture: whole.picture, skin }, { picture: target.picture, skin: skinOn(target) }, face)
   // Locks fall over a frame, but at the temples it lies over the hair; its arms end where those of this head would.
   const locks = product(target.covered, area(oval, 0.85, 0.02))
   const frame = combine(product(whole.glasses, area(oval, 1, 0.01)), locks, (value, lock) => value * (1 - lock))
@@ -114,10 +114,11 @@ function newPart(head: Head, isBelowBrows: boolean): Values {
   const outline = grown(pointsAt(face.landmarks, [...jaw, ...aboveBrows]), 0.96).map((point, index) =>
     index < jaw.length ? point : face.from(aboveBrows[index - jaw.length]!, 0, top),
   )
-  const part = filled(width, height, outline, face.size * 0.035)
+  // Wrinkles and pores fade out before the outline, none of them beyond it.
+  const part = filled(width, height, outline, face.size * 0.055).map((value) => smoothStep(value, 0.2, 0.95))
   const eyes = [leftEye, rightEye].map((eye) => areaOf(face, width, height)(eye, 1.4, 0.015))
   // On the far side of a turned head a brow reaches its outline: no feature ends half-way.
-  const brows = isBelowBrows || isFringed ? [] : browsOf(face, width, height, 1.2)
+  const brows = isBelowBrows ? [] : browsOf(face, width, height, isFringed ? 1 : 1.2)
   return merged(part, ...eyes, ...brows, ...(beardOn(head.beard, face) > leastBeard ? [beardArea(head)] : []))
 }
 
@@ -130,12 +131,8 @@ const coveredAbove = ({ picture, face, covered }: Head, above: number): number[]
 const aboveBrows = [70, 63, 105, 66, 107, 9, 336, 296, 334, 293, 300]
 
 /** A beard comes as a whole, skin between its hairs included, up to the ears. */
-function beardArea({ picture: { width, height }, face, beard }: Head): Values {
-  const area = areaOf(face, width, height)
-  const hanging = area(oval, 1.06, 0.01)
-  const below = belowOf(face, 168, width)
-  const hairs = blurred(beard, width, height, face.size * 0.03)
-  return area(oval, 1, 0.015).map(
-    (jaw, at) => Math.max(jaw, hanging[at]!) * smoothStep(hairs[at]!, 0.08, 0.3) * smoothStep(below(at), 0.05, 0.2),
-  )
+function beardArea({ picture: { width, height }, face }: Head): Values {
+  const jaw = areaOf(face, width, height)(oval, 1.03, 0.025)
+  const below = belowOf(face, 2, width)
+  return jaw.map((value, at) => value * smoothStep(below(at), -0.12, 0.02))
 }
