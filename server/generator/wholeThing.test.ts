@@ -1,5 +1,5 @@
 import { emptyPicture } from '@server/generator/pixels/picture'
-import { stemsOf, whiskersOf } from '@server/generator/wholeThing'
+import { stemsOf, whiskersOf, withoutBays } from '@server/generator/wholeThing'
 import { expect, test } from 'vitest'
 
 const [width, height] = [200, 120]
@@ -46,4 +46,13 @@ test('faint whiskers go with an animal, and the ground beside them stays', () =>
   const whisker = places.filter(isWhisker)
   expect(whisker.filter((at) => found[at]).length / whisker.length).toBeGreaterThan(0.8)
   expect(places.filter((at) => found[at]).length).toBeLessThan(400)
+})
+
+test('a saucer is whole though a piece of its rim was not seen', () => {
+  const isSaucer = (at: number) => Math.hypot((at % width) - 100, Math.floor(at / width) - 60) < 50
+  const isMissing = (at: number) => Math.hypot((at % width) - 55, Math.floor(at / width) - 40) < 12
+  const seen = Float32Array.from({ length: width * height }, (_, at) => (isSaucer(at) && !isMissing(at) ? 1 : 0))
+  const whole = withoutBays(seen, width)
+  const wrong = Array.from(whole.keys()).filter((at) => whole[at] !== (isSaucer(at) ? 1 : 0))
+  expect(wrong.length).toBeLessThan(100)
 })

@@ -194,9 +194,27 @@ async function saucerUnder(picture: Picture, cup: Values, { x, y, width, height 
   const middle = { ...middleOf(cup, picture.width), inside: true }
   const readings = await objectMasks(picture, [middle], { x: left, y: top, width: right - left, height: bottom - top })
   const holdsCup = (one: Values) => sumOf(one.map((value, at) => Math.min(value, cup[at]!))) > holds * sumOf(cup)
-  return readings
+  const saucer = readings
     .filter((one) => holdsCup(one) && sumOf(one) < mostSaucer * sumOf(cup))
     .reduce((one: Values | null, other) => (one && sumOf(one) > sumOf(other) ? one : other), null)
+  return saucer && withoutBays(saucer, picture.width)
+}
+
+/** An outline is followed in so many directions. */
+const directions = 48
+
+/** Nothing is missing from the rim of a plate: all that lies between two places of it is a part of it. */
+export function withoutBays(plate: Values, width: number): Values {
+  const places = Array.from(plate.keys()).filter((at) => plate[at]! > 0.5)
+  const result = new Float32Array(plate.length).fill(1)
+  for (let direction = 0; direction < directions; direction++) {
+    const angle = (2 * Math.PI * direction) / directions
+    const [right, down] = [Math.cos(angle), Math.sin(angle)]
+    const along = (at: number) => (at % width) * right + Math.floor(at / width) * down
+    const end = places.reduce((most, at) => Math.max(most, along(at)), -Infinity)
+    for (let at = 0; at < result.length; at++) if (along(at) > end) result[at] = 0
+  }
+  return result
 }
 
 /** All of a thing that is to go: what was found of a glass may lack its foot, and of a spoon the handle. */

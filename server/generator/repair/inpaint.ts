@@ -1,3 +1,4 @@
+import { peopleOf } from '@server/generator/models/people'
 import { sessions } from '@server/generator/models/sessions'
 import { copyOf, type Picture, planesOf, toMask, toPixels, type Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
@@ -107,12 +108,26 @@ async function filledHole(
 ): Promise<Filling> {
   const { doubt, ...filling } = await filled(toPixels(picture), hole, sessions, {
     hidden: avoid && toMask(avoid),
+    once: looksAgain ? await facesIn(picture) : undefined,
     breathe: async () => signal?.throwIfAborted(),
     isAside,
     isBeside,
     looksAgain,
   })
   return { picture: laidIn(picture, hole, filling), doubt }
+}
+
+async function facesIn(picture: Picture): Promise<Uint8ClampedArray> {
+  const { width, height } = picture
+  const faces = new Uint8ClampedArray(width * height)
+  for (const { box } of await peopleOf(picture).faces())
+    for (let y = Math.max(0, Math.floor(box.y)); y < Math.min(height, box.y + box.height); y++)
+      faces.fill(
+        255,
+        y * width + Math.max(0, Math.floor(box.x)),
+        y * width + Math.min(width, Math.ceil(box.x + box.width)),
+      )
+  return faces
 }
 
 /** The rest keeps its finer steps. */

@@ -48,6 +48,8 @@ const usualDoubt = 0.3
 export interface FillWishes {
   /** What the network must not see, above 127: people beside the hole would go on in it. */
   hidden?: Uint8ClampedArray
+  /** What nobody wants to see a second time, above 127: faces. */
+  once?: Uint8ClampedArray
   /** Called between the steps: lets in other messages, or ends the work by an error. */
   breathe?: () => Promise<void>
   /** What lies half behind somebody needs no second thought, and what shows right beside them just one more. */
@@ -70,7 +72,7 @@ export async function filled(
   picture: Pixels,
   hole: Uint8ClampedArray,
   sessions: Sessions,
-  { hidden, breathe = async () => {}, isAside, isBeside, looksAgain }: FillWishes = {},
+  { hidden, once, breathe = async () => {}, isAside, isBeside, looksAgain }: FillWishes = {},
 ): Promise<Filled> {
   const result: Filled = { ...picture, data: new Uint8ClampedArray(picture.data), doubt: 0 }
   const cells = cellsOf(hole, picture.width, picture.height)
@@ -84,7 +86,7 @@ export async function filled(
     return answerOf(network, seen)
   }
   for (const view of views) {
-    const scene = sceneIn(result, open, hole, view)
+    const scene = { ...sceneIn(result, open, hole, view), once: once && partIn(once, picture.width, view) }
     const bare = seenIn(result, open, hole, view)
     const isSmall = sumOf(bare.wanted) < smallHole * count
     const plain = plainGround(scene, isSmall)
@@ -101,7 +103,7 @@ export async function filled(
     const hasLines = isBuilt(bare)
     let unsure = doubt * (hasLines ? 1 : inNature) * (share / usualShare) ** 0.3
     const painted = detailed(scene, bare, colours)
-    const isDone = isSmall && isSharp && !isDrawn(seen.colours, seen.known)
+    const isDone = plain || (isSmall && isSharp && !isDrawn(seen.colours, seen.known))
     let made = painted
     if (!isDone) {
       const guess = (isSure ? usualDoubt : doubt) * (hasLines ? inRooms : 1)
@@ -228,6 +230,11 @@ function sceneIn({ width, data }: Pixels, open: Uint8Array, hole: Uint8ClampedAr
     }
   return { width: view.width, height: view.height, colours, known, wanted }
 }
+
+const partIn = (mask: Uint8ClampedArray, across: number, { x, y, width, height }: View): Uint8Array =>
+  Uint8Array.from({ length: width * height }, (_, at) =>
+    mask[(y + Math.floor(at / width)) * across + x + (at % width)]! > 127 ? 1 : 0,
+  )
 
 function layBack(
   { width, data }: Pixels,

@@ -25,6 +25,8 @@ export interface Scene {
   known: Uint8Array
   /** 1 where something has to be found. */
   wanted: Uint8Array
+  /** 1 where nothing may be there a second time, such as a face. */
+  once?: Uint8Array
 }
 
 /** What is marked, in the shape of the picture: from 0 to 1. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { peopleMeant, thingMeant, whoStays, withoutOthers } from '@/engine/vision/fill/meant'
+import { isEncircled, peopleMeant, thingMeant, whoStays, withoutOthers } from '@/engine/vision/fill/meant'
 
 const size = { width: 100, height: 1 }
 const row = (from: number, until: number) =>
@@ -42,4 +42,11 @@ test('a cup goes with its handle and without the table that was painted over, bu
   expect(thingMeant(row(80, 90), cup, size)).toEqual(row(80, 90))
   const part = row(78, 84)
   expect(thingMeant(row(72, 92), part, size)).toEqual(row(72, 92))
+})
+
+test('a box drawn around a necklace means it, and not the spot in its middle', () => {
+  const necklace = row(20, 80).map((value, at) => (at > 24 && at < 75 ? 0 : value))
+  expect(isEncircled(necklace, row(15, 85), size)).toBe(true)
+  expect(isEncircled(row(45, 55), row(15, 85), size)).toBe(false)
+  expect(isEncircled(row(0, 100), row(15, 85), size)).toBe(false)
 })

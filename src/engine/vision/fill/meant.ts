@@ -10,7 +10,7 @@ const onPerson = 0.2
 /** A thing is meant as a whole when the mark and the thing share so much of what both of them cover. */
 const wholeThing = 0.55
 /** Or when the thing lies inside the mark by so much, and is so much as wide and high. */
-const [encircled, leastAcross] = [0.85, 0.6]
+const [encircled, leastAcross] = [0.85, 0.5]
 
 /** Or when a mark that lies on the thing by so much covers so much of it: its ends were not worth the trouble. */
 const [onThing, brushedThing] = [0.75, 0.7]
@@ -54,13 +54,13 @@ export function isBrushedOver(thing: ArrayLike<number>, marked: ArrayLike<number
 export function thingMeant(marked: Uint8ClampedArray, thing: Uint8ClampedArray, size: Size): Uint8ClampedArray {
   const [both, all] = [shared(marked, thing), sumOf(thing)]
   const isMeant =
-    isBrushedOver(thing, marked) ||
-    both > wholeThing * (sumOf(marked) + all - both) ||
-    (both > encircled * all && isAsLarge(thing, marked, size))
+    isBrushedOver(thing, marked) || both > wholeThing * (sumOf(marked) + all - both) || isEncircled(thing, marked, size)
   return isMeant ? closelyMarked(marked, [thing], size) : marked
 }
 
-function isAsLarge(thing: Uint8ClampedArray, marked: Uint8ClampedArray, { width, height }: Size): boolean {
+/** Whether a mark was drawn around a thing, or over it and a little of what is beside it. */
+export function isEncircled(thing: Uint8ClampedArray, marked: Uint8ClampedArray, { width, height }: Size): boolean {
+  if (shared(marked, thing) < encircled * sumOf(thing)) return false
   const [inside, around] = [partOf(thing, width, height, 0), partOf(marked, width, height, 0)]
   if (!inside || !around) return false
   return inside.width > leastAcross * around.width && inside.height > leastAcross * around.height

@@ -8,15 +8,15 @@ const grain = (x: number, y: number) => ((Math.imul(y * width + x + 1, 48_271) >
 /** A yellow wall that gets darker to the right. */
 const wall = (x: number) => [230 - x / 8, 190 - x / 8, 60 - x / 16]
 
-function groundOf(thing: (x: number, y: number) => boolean) {
+function groundOf(thing: (x: number, y: number) => boolean, amongThings = true, rough = 1) {
   const colours = Float32Array.from(
     places.flatMap(([x, y]) => {
       if (isHole(x, y)) return [20, 20, 200]
-      return thing(x, y) ? [40, 30, 30] : wall(x).map((value) => value + grain(x, y))
+      return thing(x, y) ? [40, 30, 30] : wall(x).map((value) => value + rough * grain(x, y))
     }),
   )
   const wanted = Uint8Array.from(places, ([x, y]) => (isHole(x, y) ? 1 : 0))
-  return plainGround({ width, height, colours, known: wanted.map((value) => 1 - value), wanted }, true)
+  return plainGround({ width, height, colours, known: wanted.map((value) => 1 - value), wanted }, amongThings)
 }
 
 /** How far the mean of a part of the hole lies from the wall, and how much grain it has. */
@@ -53,6 +53,13 @@ test('beside a thing that meets the hole a stain becomes wall, and the thing sta
   const mixed = ground!.under(made)
   expect(Math.abs(seenIn(mixed, (x, y) => x < 230 && y < 150).mean)).toBeLessThan(2)
   expect(mixed[(240 * width + 290) * 3]).toBeLessThan(60)
+})
+
+test('beside a thing a large hole is filled with a smooth wall, but not with a lawn, which lacks its blades then', () => {
+  const thing = (x: number, y: number) => x > 260 && y > 180
+  expect(groundOf(thing, false, 0.5)).not.toBeNull()
+  expect(groundOf(thing, true, 3)).not.toBeNull()
+  expect(groundOf(thing, false, 3)).toBeNull()
 })
 
 test.each([

@@ -11,8 +11,14 @@ const [meeting, farthest] = [4, 9]
 const [fromMiddle, fromUsual] = [48, [24, 12, 8]] as const
 /** On rough ground so many times more than half of its cells do; so rough is no plain ground. */
 const [ofRough, mostRough] = [3.5, 20]
+/** Smoother ground, such as a table, goes on under large things as well: nothing of a lawn or a coat would be left. */
+const [smoothGrain, smoothLight] = [3, 6]
+/** What stands beside a hole has its middle so far from that of the hole, in shares of the way to its border. */
+const aside = 0.4
 /** What has so much more grain than usual is a thing. */
 const [outstanding, fine] = [2.5, 3]
+/** No grain is copied from cells with so much more of it: the edge of a plate would come along. */
+const mostGrain = 1.8
 /** Of the cells around a hole so few may be something else where all of it is ground, and so many where most of it is. */
 const [hardlyAny, some] = [0.025, 0.35]
 /** Where all around is ground, colours that are off by so much are still meant as ground; close to something else hardly any. */
@@ -54,11 +60,11 @@ interface PlainGround {
 
 /**
  * The even ground that a hole lies on, such as a wall, sand or a lawn: its light goes on from border to border, and the grain
- * comes from beside the hole. Null where anything else meets it, or with `amongThings` where too much does.
+ * comes from beside the hole. Null where too much else meets it: on a smooth ground, or with `amongThings`, some of it may.
  */
 export function plainGround(scene: Scene, amongThings: boolean): PlainGround | null {
   const read = readIn(scene)
-  const ground = groundIn(read, amongThings ? some : hardlyAny)
+  const ground = groundIn(read, amongThings)
   if (!ground) return null
   const colours = goingOn(scene, read, ground)
   return { colours, isAll: ground.others <= hardlyAny, under: (made) => mixed(scene, read, ground, colours, made) }
@@ -90,7 +96,7 @@ function readIn({ width, height, colours, known, wanted }: Scene): Read {
   return { across, down, cellAt: (x, y) => rows[y]! + columns[x]!, means, grain, isWhole, hole }
 }
 
-function groundIn({ across, down, means, grain, isWhole, hole }: Read, mostOthers: number): Ground | null {
+function groundIn({ across, down, means, grain, isWhole, hole }: Read, amongThings: boolean): Ground | null {
   const [near, wide] = [windowMeans(hole, across, down, meeting), windowMeans(hole, across, down, farthest)]
   const ring = Array.from(hole.keys()).filter((cell) => isWhole[cell] && near[cell])
   // Between people who are hidden hardly any ground is seen.
@@ -112,6 +118,9 @@ function groundIn({ across, down, means, grain, isWhole, hole }: Read, mostOther
     cells = away.map((value, cell) => (wide[cell] && isEven(cell) && value < Math.max(most, ofRough * rough) ? 1 : 0))
   }
   const others = sumOf(ring.map((cell) => 1 - cells[cell]!)) / ring.length
+  const isSmooth = usualGrain < smoothGrain && rough < smoothLight
+  const strange = ring.filter((cell) => !cells[cell])
+  const mostOthers = amongThings || (isSmooth && isAside(strange, ring, across)) ? some : hardlyAny
   if (rough > mostRough || others > mostOthers) return null
   // The same ground further away has more grain to give.
   for (let round = 0; round < spreading; round++) {
@@ -125,13 +134,26 @@ function groundIn({ across, down, means, grain, isWhole, hole }: Read, mostOther
   return { cells, others, grain: usualGrain }
 }
 
+/** Whether some of what is around a hole lies on one side of it: what meets it on both, such as a horizon, goes through. */
+function isAside(some: readonly number[], ring: readonly number[], across: number): boolean {
+  const middleOf = (cells: readonly number[]) => ({
+    x: sumOf(cells.map((cell) => cell % across)) / cells.length,
+    y: sumOf(cells.map((cell) => Math.floor(cell / across))) / cells.length,
+  })
+  const middle = middleOf(ring)
+  const awayFrom = ({ x, y }: { x: number; y: number }) => Math.hypot(x - middle.x, y - middle.y)
+  const radius = sumOf(ring.map((cell) => awayFrom(middleOf([cell])))) / ring.length
+  return some.length > 0 && awayFrom(middleOf(some)) > aside * radius
+}
+
 function goingOn({ width, height, colours, wanted }: Scene, read: Read, { cells, grain }: Ground): Float32Array {
   const { across, down, means, hole, cellAt } = read
   const calm = grain > grainy ? onGrainy : onSmooth
   const lightAt = means.map((plane) =>
     between(goneOn(meansOn(plane, cells, across, down, calm), cells, across, down), across, down, width, height),
   )
-  const sources = sourcesOf(hole, cells, across, down)
+  const even = cells.map((value, cell) => (read.grain[cell]! < mostGrain * grain + 0.5 ? value : 0))
+  const sources = sourcesOf(hole, even, across, down)
   const result = colours.slice()
   for (let y = 0, at = 0; y < height; y++)
     for (let x = 0; x < width; x++, at++) {

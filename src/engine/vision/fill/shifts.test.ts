@@ -30,14 +30,17 @@ function photo(lightAt: Light, painted: Light, isKnown = true) {
 
 const fill = async (scene: Scene) => (await shifted(scene, 0.5, async () => {})).colours
 
-test('a hole in rough ground gets as rough as the ground, though what was painted there is calm', async () => {
+test.each([
+  ['a hole in rough ground gets as rough as the ground, though what was painted there is calm', false],
+  ['but a face is not seen a second time', true],
+])('%s', async (_, isFace) => {
   const { scene, truth, mean } = photo(
     (x, y) => 120 + grain(x >> 1, y >> 1),
     () => 120,
   )
-  const made = await fill(scene)
+  const made = await fill({ ...scene, once: new Uint8Array(width * height).fill(isFace ? 1 : 0) })
   const steps = (colours: Float32Array) => mean((at) => Math.abs(colours[at]! - colours[at + 6]!))
-  expect(steps(made) / steps(truth)).toBeGreaterThan(0.8)
+  expect(steps(made) / steps(truth) > 0.8).toBe(!isFace)
 })
 
 test('a horizon and the boards of a wall go on behind what was taken away', async () => {

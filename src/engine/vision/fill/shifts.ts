@@ -103,7 +103,7 @@ function withoutSeconds(scene: Scene, offsets: Offset[], pieces: Int16Array): Ui
 }
 
 /** In half the size; what is known there is known wholly. */
-function halved({ width, height, colours, known, wanted }: Scene): Scene {
+function halved({ width, height, colours, known, wanted, once }: Scene): Scene {
   const [columns, rows] = [width >> 1, height >> 1]
   const size = columns * rows
   const small = {
@@ -112,6 +112,7 @@ function halved({ width, height, colours, known, wanted }: Scene): Scene {
     colours: new Float32Array(size * 3),
     known: new Uint8Array(size),
     wanted: new Uint8Array(size),
+    once: once && new Uint8Array(size),
   }
   for (let y = 0, at = 0; y < rows; y++)
     for (let x = 0; x < columns; x++, at++) {
@@ -119,6 +120,7 @@ function halved({ width, height, colours, known, wanted }: Scene): Scene {
       const four = [from, from + 1, from + width, from + width + 1]
       small.known[at] = four.every((one) => known[one]) ? 1 : 0
       small.wanted[at] = four.some((one) => wanted[one]) ? 1 : 0
+      if (once) small.once![at] = once[from]!
       for (let channel = 0; channel < 3; channel++)
         small.colours[at * 3 + channel] = four.reduce((sum, one) => sum + colours[one * 3 + channel]!, 0) / 4
     }
@@ -174,7 +176,7 @@ function outOf({ width, height, known, wanted }: Scene): Offset[] {
 }
 
 /** Tells where a pixel's colours come from when it follows an offset, and how unlike two places look. */
-function looksOf({ width, height, colours, known, wanted }: Scene) {
+function looksOf({ width, height, colours, known, wanted, once }: Scene) {
   const looks = new Float32Array(known.length * parts)
   const light = (at: number) => (colours[at * 3]! + 2 * colours[at * 3 + 1]! + colours[at * 3 + 2]!) / 4
   for (let y = 0, at = 0; y < height; y++)
@@ -189,7 +191,8 @@ function looksOf({ width, height, colours, known, wanted }: Scene) {
     from: (at: number, [right, down]: Offset): number => {
       if (!right && !down) return known[at] || wanted[at] ? at : -1
       const [x, y] = [(at % width) + right, Math.floor(at / width) + down]
-      return x >= 0 && y >= 0 && x < width && y < height && known[y * width + x] ? y * width + x : -1
+      const source = y * width + x
+      return x >= 0 && y >= 0 && x < width && y < height && known[source] && !once?.[source] ? source : -1
     },
     apart: (one: number, other: number): number => {
       if (one === other) return 0

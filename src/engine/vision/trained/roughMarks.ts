@@ -1,4 +1,12 @@
-import { isBrushedOver, type Meant, peopleMeant, thingMeant, whoStays, withoutOthers } from '@/engine/vision/fill/meant'
+import {
+  isBrushedOver,
+  isEncircled,
+  type Meant,
+  peopleMeant,
+  thingMeant,
+  whoStays,
+  withoutOthers,
+} from '@/engine/vision/fill/meant'
 import { paintedAround } from '@/engine/vision/fill/painted'
 import type { Box } from '@/engine/vision/seen'
 import { bodiesAt } from '@/engine/vision/trained/bodiesAt'
@@ -31,9 +39,12 @@ export async function meantBy(
     const mark = withWholePeople(painted, all)
     people = await bodiesAt(mark, people, all, sessions)
     const meant: Meant = peopleMeant(mark, people, picture)
-    const thing = meant.people
-      ? undefined
-      : ((await thingAround(mark, all, sessions)) ?? likest(mark, await thingsUnder(mark, all, sessions)))
+    const inside = meant.mask === mark ? await thingInside(mark, all, sessions) : undefined
+    const thing =
+      inside ??
+      (meant.people
+        ? undefined
+        : ((await thingAround(mark, all, sessions)) ?? likest(mark, await thingsUnder(mark, all, sessions))))
     const mask = thing ? thingMeant(mark, thing, picture) : meant.mask
     const thingIn = async (part: Uint8ClampedArray) =>
       (await objectAt(picture, all.seenPicture, [middleOf(part, picture).point], sessions))[0]?.mask
@@ -87,6 +98,12 @@ async function thingAround(mark: Uint8ClampedArray, { picture, seenPicture }: St
       isBrushedOver(inside, reducedMask(mark, picture.width, wholeOf(picture), width, height)),
     )
   return whole && drawnIn(picture, whole)
+}
+
+/** The thing that a mark was drawn around: a necklace has nothing of it in the middle, where a tap would see a neck. */
+async function thingInside(mark: Uint8ClampedArray, { picture, seenPicture }: Studied, sessions: Sessions) {
+  const things = await objectAt(picture, seenPicture, [], sessions, middleOf(mark, picture).box)
+  return things.map(({ mask }) => mask).find((thing) => isEncircled(thing, mark, picture))
 }
 
 async function thingsUnder(mark: Uint8ClampedArray, { picture, seenPicture }: Studied, sessions: Sessions) {
