@@ -143,7 +143,12 @@ export const tapWhenShown = (page: Page, name: string, text = /(?:)/): Promise<v
 export async function openFolder(page: Page): Promise<Locator> {
   // A result that came just before a reload is told once more, over what is tapped next.
   const banner = page.locator('[aria-live]').getByRole('button', { name: 'Dismiss' })
-  await page.addLocatorHandler(banner, (dismiss) => dismiss.click())
+  // It may go by itself in the same moment, and a click would wait for the next one.
+  await page.addLocatorHandler(banner, (dismiss) =>
+    dismiss.evaluateAll((buttons: HTMLElement[]) => {
+      for (const button of buttons) button.click()
+    }),
+  )
   await page.getByRole('button', { name: 'Folder' }).first().click()
   return page.getByRole('dialog').getByRole('listitem')
 }
