@@ -1,11 +1,7 @@
-import { randomFrom } from '@server/generator/pixels/random'
 import type { Mesh, Surface } from '@server/generator/render/mesh'
 import { cross, minus, plus, times, unit, type Vec } from '@server/generator/render/vector'
-import { smoothStep } from '@/platform/numbers'
 
 export interface Strand {
-  /** Distance between its places. */
-  step: number
   line: Vec[]
   out: Vec[]
 }
@@ -14,9 +10,7 @@ export interface Strand {
 export function bands(
   strands: readonly Strand[],
   width: (index: number, share: number) => number,
-  curl: { size: number; every: number } | undefined,
   surface: Surface,
-  seed: number,
 ): Mesh {
   const rows = strands.reduce((sum, { line }) => sum + line.length, 0)
   const mesh = {
@@ -27,27 +21,12 @@ export function bands(
     triangles: new Uint32Array((rows - strands.length) * 12),
     surface,
   }
-  const random = randomFrom(seed)
   let [corner, triangle] = [0, 0]
-  strands.forEach(({ line, out, step }, index) => {
-    const phase = random() * 6.28
-    const turns = curl ? 1 / (curl.every * (0.8 + random() * 0.4)) : 0
+  strands.forEach(({ line, out }, index) => {
     const last = line.length - 1
-    const bent = line.map((place, at) => {
-      if (!curl) return place
+    line.forEach((place, at) => {
       const share = at / last
       const along = unit(minus(line[Math.min(last, at + 1)]!, line[Math.max(0, at - 1)]!))
-      const side = unit(cross(along, out[at]!))
-      const angle = phase + at * step * turns * 6.28
-      const size = curl.size * smoothStep(share, 0, 0.35)
-      return plus(
-        place,
-        plus(times(side, Math.cos(angle) * size), times(out[at]!, (Math.sin(angle) * 0.6 + 0.6) * size)),
-      )
-    })
-    bent.forEach((place, at) => {
-      const share = at / last
-      const along = unit(minus(bent[Math.min(last, at + 1)]!, bent[Math.max(0, at - 1)]!))
       const side = unit(cross(along, out[at]!))
       const up = cross(side, along)
       const half = width(index, share) / 2

@@ -17,6 +17,11 @@ it.each<[string, (x: number, y: number) => Colour, { run?: string; open: boolean
   ['a plain jumper', () => blue, { open: false }],
   ['a jacket over a shirt', (x) => (Math.abs(x) < 30 ? blue : yellow), { open: true }],
   ['stripes across', (_, y) => (y % 36 < 18 ? blue : white), { run: 'across', open: false }],
+  [
+    'checks of one hue',
+    (x, y) => ((x + 400) % 40 < 20 === y % 40 < 20 ? [0.7, 0.25, 0.22] : [0.32, 0.11, 0.1]),
+    { run: 'both', open: false },
+  ],
   ['stripes down', (x) => ((x + 400) % 36 < 18 ? yellow : blue), { run: 'down', open: false }],
 ])('knows %s', (_, colourAt, { run, open }) => {
   const picture = emptyPicture(width, height, [0.5, 0.5, 0.5])

@@ -41,7 +41,7 @@ export function figureOf(looks: Looks, dress: Dress, seed: number, poseFor: (wid
     seed,
   })
   const [wide] = reachOf(meshes, 0)
-  const tilt = posed({ yaw: 0, pitch: 0, roll: (seed % 2 ? 1 : -1) * 1.5 }, [0, head.chin, -4], [0, 1.2 - head.chin, 4])
+  const tilt = posed({ yaw: 0, pitch: 0, roll: (seed % 2 ? 1 : -1) * 3 }, [0, head.chin, -4], [0, 1.2 - head.chin, 4])
   const body = figureBody({ ...dress, skin: skinLight(colours.skin), strong: isMan ? 0.9 : 0.06, seed }, poseFor(wide))
   return [...meshes.map((mesh) => moved(mesh, tilt.to, true)), ...body].map((mesh) => ({
     ...mesh,

@@ -14,7 +14,7 @@ export const eyeBalls = ({ eye, age: { grown } }: Sculpture, iris: Light, ahead:
     const [x, y, z] = eye.centre
     // Large eyes that meet before the face would squint.
     const gaze = unit([ahead[0] * 0.55 + side * 0.02, ahead[1] * 0.5 + 0.02, 1])
-    const size = mix(0.61, 0.54, grown)
+    const size = mix(0.58, 0.5, grown)
     return ball(
       [x * side, y, z],
       [eye.radius, eye.radius, eye.radius],
@@ -69,9 +69,9 @@ const dark: Surface = {
   },
 }
 
-/** The dark edge of the lid, which ends in a wing on girls. */
+/** The dark edge of the lid; on girls it ends in a wing, and some lashes stand out. */
 export const lashes = ({ eye }: Sculpture, girl: boolean): Mesh[] =>
-  sides.map((side) => {
+  sides.flatMap((side) => {
     const mirrored = ([x, y, z]: Vec): Vec => [x * side, y, z]
     const wing = girl ? 0.62 : 0
     const end = lidAt(eye, 0.97, 0.2)
@@ -84,7 +84,15 @@ export const lashes = ({ eye }: Sculpture, girl: boolean): Mesh[] =>
     ]
     const thick = (share: number) => smoothStep(share, 0, 0.25) * smoothStep(share, 1.02, 0.74)
     const line = tube(edge.map(mirrored), (share) => 0.02 + (girl ? 0.12 : 0.05) * thick(share), dark, 8)
-    return line
+    const single = [0.64, 0.76, 0.88].map((share) => {
+      const root = lidAt(eye, share, 0.2)
+      const aside = 0.1 + 0.9 * (share - 0.45)
+      const path = [0, 0.33, 0.67, 1].map((way) =>
+        mirrored(plus(root, [aside * way, (0.42 - 0.3 * aside) * way ** 1.4, 0.3 * Math.sin(way * 2.4)])),
+      )
+      return tube(path, (way) => 0.085 * (1 - 0.85 * way), dark, 6)
+    })
+    return girl ? [line, ...single] : [line]
   })
 
 interface BrowForm {
@@ -142,23 +150,17 @@ export function browsOf(head: Sculpture, colour: Light, form: BrowForm, seed: nu
         line.push([x * side, up, head.front(x, up) + 0.05 + 0.07 * Math.sin((step / 4) * Math.PI)])
         out.push(unit([x * 0.12 * side, 0.2, 1]))
       }
-      strands.push({ step: 0.14, line, out })
+      strands.push({ line, out })
       tones.push(0.75 + random() * 0.6)
     }
-  return bands(
-    strands,
-    (_, share) => 0.055 * (1 - share * 0.7),
-    undefined,
-    {
-      strands: true,
-      light: true,
-      paint(spot) {
-        ;[spot.red, spot.green, spot.blue] = scaled(colour, tones[Math.floor(spot.u)] ?? 1)
-        spot.gloss = 0.04
-      },
+  return bands(strands, (_, share) => 0.055 * (1 - share * 0.7), {
+    strands: true,
+    light: true,
+    paint(spot) {
+      ;[spot.red, spot.green, spot.blue] = scaled(colour, tones[Math.floor(spot.u)] ?? 1)
+      spot.gloss = 0.04
     },
-    seed,
-  )
+  })
 }
 
 /** What a laugh shows: one row of teeth, and the tongue below. */

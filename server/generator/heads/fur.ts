@@ -1,4 +1,3 @@
-import { bands, type Strand } from '@server/generator/characters/strands'
 import {
   area,
   behind,
@@ -13,10 +12,11 @@ import {
   skullReach,
 } from '@server/generator/heads/cells'
 import type { HairTone } from '@server/generator/heads/groom'
+import { coilOn, type Lock, locksOf } from '@server/generator/heads/locks'
 import type { Sculpture } from '@server/generator/heads/sculpture'
 import type { Values } from '@server/generator/pixels/picture'
 import { noiseFrom, randomFrom } from '@server/generator/pixels/random'
-import { blend, scaled } from '@server/generator/render/colour'
+import { blend } from '@server/generator/render/colour'
 import { type Mesh, meshOf } from '@server/generator/render/mesh'
 import { cross, plus, times, unit, type Vec } from '@server/generator/render/vector'
 import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
@@ -152,20 +152,35 @@ interface Cut {
   waves?: number
 }
 
+const outwards = ({ height }: Fur, x: number, y: number): Vec =>
+  unit([
+    (read(height, x - 0.3, y) - read(height, x + 0.3, y)) / 0.6,
+    (read(height, x, y - 0.3) - read(height, x, y + 0.3)) / 0.6,
+    1,
+  ])
+
+/** Small curls that run nowhere. */
+export function coilsOf(fur: Fur, tone: HairTone, seed: number): Mesh {
+  const random = randomFrom(seed)
+  const coils: Lock[] = []
+  const spacing = 0.42
+  for (let y0 = area.top; y0 > area.low; y0 -= spacing)
+    for (let x0 = area.left; x0 < -area.left; x0 += spacing) {
+      const [x, y] = [x0 + random() * spacing, y0 + random() * spacing]
+      if (read(fur.cover, x, y) < 0.5) continue
+      const up = outwards(fur, x, y)
+      coils.push(coilOn(plus([x, y, read(fur.height, x, y)], times(up, 0.5 * random())), up, 0.5, random))
+    }
+  return locksOf(coils, tone, 4)
+}
+
 export function strandsOf(fur: Fur, tone: HairTone, { curl, long, wide, waves = 0 }: Cut, seed: number): Mesh {
   const { cover, height } = fur
   const random = randomFrom(seed)
   const noise = noiseFrom(seed)
-  const strands: Strand[] = []
-  const shades: number[] = []
+  const locks: Lock[] = []
   const step = 0.35 * Math.min(1, mix(1, long, 0.8))
-  const outwards = (x: number, y: number): Vec =>
-    unit([
-      (read(height, x - 0.3, y) - read(height, x + 0.3, y)) / 0.6,
-      (read(height, x, y - 0.3) - read(height, x, y + 0.3)) / 0.6,
-      1,
-    ])
-  const spacing = mix(0.3, 0.55, curl) * mix(1, wide, 0.8)
+  const spacing = 0.62 * mix(1, wide, 0.8)
   for (let y0 = area.top; y0 > area.low; y0 -= spacing)
     for (let x0 = area.left; x0 < -area.left; x0 += spacing) {
       let [x, y] = [x0 + random() * spacing, y0 + random() * spacing]
@@ -184,7 +199,7 @@ export function strandsOf(fur: Fur, tone: HairTone, { curl, long, wide, waves = 
       const out: Vec[] = []
       const phase = noise(x * 0.5, y * 0.5) * 12 + random() * 1.5
       for (let index = 0; index < count; index++) {
-        const up = outwards(x, y)
+        const up = outwards(fur, x, y)
         const share = index / (count - 1)
         const lift = 0.02 + 0.22 * layer * Math.sin(Math.PI * clamp(share * 0.9 + 0.08))
         let place: Vec = plus([x, y, read(height, x, y)], times(up, lift))
@@ -210,28 +225,10 @@ export function strandsOf(fur: Fur, tone: HairTone, { curl, long, wide, waves = 
         if (read(cover, x, y) < mix(0.42, 0.2, layer * smoothStep(y, -1, -5))) break
       }
       if (line.length < 4) continue
-      strands.push({ step, line, out })
-      shades.push(random())
+      locks.push({
+        ...{ line, out, shade: clamp(0.6 * random() + read(fur.tone, line[0]![0], line[0]![1]) - 0.2) },
+        half: (share) => wide * 0.5 * Math.sin(Math.PI * clamp(share * 0.86 + 0.1)) ** 0.6,
+      })
     }
-  return bands(
-    strands,
-    (_, share) => wide * mix(0.26, 0.36, curl) * Math.sin(Math.PI * clamp(share * 0.86 + 0.1)) ** 0.6,
-    undefined,
-    {
-      strands: true,
-      paint(spot) {
-        const fine = 0.5 + 0.5 * Math.sin(spot.u * 37.7)
-        const own = read(fur.tone, spot.x, spot.y)
-        const light = clamp(0.12 + 0.2 * shades[Math.floor(spot.u)]! + 0.1 * fine + 0.75 * (own - 0.25))
-        const root = blend(tone.dark, tone.light, light)
-        ;[spot.red, spot.green, spot.blue] = tone.ends
-          ? blend(root, scaled(tone.ends, 0.6 + 0.5 * light), smoothStep(spot.y, 3, -7))
-          : root
-        // Short hairs stand every way: their shine would be seen as single white dots.
-        spot.gloss = 0.45 * Math.min(1, long) ** 2
-        spot.tight = 30
-      },
-    },
-    seed,
-  )
+  return locksOf(locks, tone)
 }

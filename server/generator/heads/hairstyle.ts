@@ -135,7 +135,11 @@ export function groomOf(form: HairForm, head: Sculpture): Groom {
   const isLong = length > longHair
   // Short hair lies this way and that, even if it is smooth.
   const own = isLong
-    ? 0.14 * smoothStep(straight, 0.84, 0.78) + 0.86 * clamp((0.7 - straight) / 0.28)
+    ? // Hair that lies close has no waves, whatever shines on it.
+      0.14 *
+        smoothStep(straight, 0.84, 0.78) *
+        Math.max(smoothStep(volume, 0.25, 0.6), smoothStep(straight, 0.74, 0.68)) +
+      0.86 * clamp((0.7 - straight) / 0.28)
     : 0.8 * smoothStep(straight, 0.58, 0.44)
   const curl = isDense || style === 'curls' ? 0.9 : own
   const tall = smoothStep(high, 0.42, 0.68)
@@ -149,12 +153,11 @@ export function groomOf(form: HairForm, head: Sculpture): Groom {
     comb: [1, 0.1, 0.1],
     lift: mix(0.9, 1.5, curl) + 0.7 * volume,
     curl,
-    strands: Math.round(mix(11500, 8000, curl)),
   }
   if (isLong) return usual
   if (style === 'fade' || style === 'shaved')
-    return { ...usual, top: 1.1, sides: 0.6, lift: 0.3, comb: [0.2, 0, 1], strands: 10000 }
-  if (isDense) return { ...usual, top: 3.5 + 3 * tall, sides: 3 + 1.5 * tall, lift: 1.5 + 1.5 * tall, strands: 10000 }
+    return { ...usual, top: 1.1, sides: 0.6, lift: 0.3, comb: [0.2, 0, 1], curl: isDense ? curl : 0 }
+  if (isDense) return { ...usual, top: 3.5 + 3 * tall, sides: 3 + 1.5 * tall, lift: 1.5 + 1.5 * tall }
   // A knot on top takes all hair up; any other lies below the parting, and hides the tops of the ears.
   if (style === 'bun') return { ...usual, tie: [0, 11.5, -8], lift: 0.25, curl: 0 }
   if (isTied(form)) return { ...usual, part: part * 4, tie: [0, 1.5, -12], lift: 0.25, curl: 0 }
@@ -163,7 +166,9 @@ export function groomOf(form: HairForm, head: Sculpture): Groom {
     // What stands up is stiff, however it shines.
     return {
       ...{ ...usual, top: 3.4 + 1.9 * tall, sides: mix(1.6, 1.1, tall), curl: 0.35 * curl },
-      ...{ comb: [mix(1, 0.5, tall), 0.3 + 0.6 * tall, 0.1], lift: 0.9 + 1.1 * tall },
+      ...(tall > 0.5
+        ? { part: 0, comb: [0.3, 0.7, -0.9], lift: 1 + 1.2 * tall }
+        : { comb: [mix(1, 0.5, tall), 0.3 + 0.6 * tall, 0.1], lift: 0.9 + 1.1 * tall }),
     }
   if (style === 'side') {
     // Hair that hardly stands off the crown is cut short, and lies forward instead of to both sides.

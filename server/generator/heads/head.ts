@@ -3,7 +3,8 @@ import { lightOf, squares } from '@server/generator/characters/growth'
 import { type IntoPhoto, intoPhoto } from '@server/generator/heads/cells'
 import { browsOf, eyeBalls, insideMouth, lashes } from '@server/generator/heads/eyes'
 import { glassesOn } from '@server/generator/heads/glasses'
-import { groomed, type HairTone, underHair } from '@server/generator/heads/groom'
+import { type HairTone, underHair } from '@server/generator/heads/groom'
+import { groomed } from '@server/generator/heads/hairdo'
 import { groomOf, type HairForm, isTied, longHair } from '@server/generator/heads/hairstyle'
 import { hatOn } from '@server/generator/heads/hat'
 import { headscarf } from '@server/generator/heads/headscarf'
@@ -107,7 +108,7 @@ export function headOf(
     tone,
     lips: lipsOf(colours.lips, tone, soft, age),
     freckles: frecklesOf(looks),
-    hair: { colour: blend(hair.dark, hair.light, 0.3), at: grown.covers },
+    hair: { colour: dimmed(hair.dark, 0.6), at: grown.covers },
     stubble:
       beardTone && age.grown
         ? whiskers
@@ -163,7 +164,7 @@ function hairOn(
   const isCut = own !== null && !isBare(hair) && (sumOf(own.hair.cover) < squares(25) || (own.isHidden && !isHatted))
   // Braids and balls of curls are known by their outline; all other hair is combed anew.
   const isCopied =
-    hair.style === 'afro' || (brightness(looks.colours.skin) < 0.68 && hair.length > 0.5 && hair.straight < 0.6)
+    hair.style === 'afro' || (brightness(looks.colours.skin) < 0.68 && hair.length > 0.5 && hair.straight < 0.45)
   const form = wished ?? guessed ?? (isCut ? { ...hair, style: 'crop', straight: 0.8 } : hair)
   if (!own || !into || !isCopied || form !== hair) {
     const scalp = form.style === 'bald' ? () => 0 : underHair(groomOf(form, head))

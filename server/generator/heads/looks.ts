@@ -179,6 +179,8 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const likely = brightness(guess) > 0.35 && (isUnlikely || isTanned || isDoubtful) ? brownEyes : guess
   // Brown eyes that look up mirror the sky.
   const isLightEyed = showsEyes && !isDoubtful && (brightness(guess) > 0.35 || isFair(now) > 0.5)
+  // Beside yellowish whites blue ones look brownish.
+  const isWarmed = clearEyes !== null && isBlue && clearEyes[0] > clearEyes[2]
   const tones = grey > 0.3 || isDoubtful ? null : twoTones(study, face, looks.hair, seen)
   const lift = Math.max(1, dimness(likelyTone, looks.skinColour) / 1.33)
   const brows = looks.eyeWear?.isDark ? usualBrows : browsIn(study, face, looks.hair)
@@ -257,7 +259,7 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
     colours: {
       skin: hasHair ? notTooDark(tone, day.tone) : tone,
       // Lids that hide their fold have brown eyes below them.
-      eyes: likeness.lid > 0.5 ? brownEyes : (isLightEyed && clearEyes) || likely,
+      eyes: likeness.lid > 0.5 ? brownEyes : (isLightEyed && !isWarmed && clearEyes) || likely,
       hair: untold(tones?.[0] ?? mixed(now, plainHair, hasHair ? mix(0.4, 1, day.trust) : 0)),
       grey,
       young: untold(mixed(tones?.[0] ?? now, before, grey * 0.95)),

@@ -7,8 +7,7 @@ import { type Mesh, tube } from '@server/generator/render/mesh'
 import type { Vec } from '@server/generator/render/vector'
 import { mix, smoothStep } from '@/platform/numbers'
 
-/** As thick as a pencil. */
-const thick = 0.36
+const thick = 0.46
 const step = 0.4
 /** Cells that a rope leaves no room in for the start of another one. */
 const around = [-1, 0, 1].flatMap((aside) => [-1, 0, 1].map((down) => [aside, down] as const))
@@ -27,7 +26,7 @@ export function ropesOf({ cover, height }: Fur, tone: HairTone, seed: number): M
       const own = random()
       const most = 60 + 30 * random()
       while (read(cover, x, y) > 0.5 && path.length < most && (path.length > 5 || !taken[cellAt(x, y)])) {
-        const swing = 0.13 * Math.sin(path.length * 0.55 + own * 40) * smoothStep(y, 9, 2)
+        const swing = 0.07 * Math.sin(path.length * 0.55 + own * 40) * smoothStep(y, 9, 2)
         path.push([x + swing, y, read(height, x, y) + 0.4 * own])
         // Over the skull, then straight down.
         const way = [side * Math.max(0, y - skull.y), -Math.max(x * side, 0.5)] as const
@@ -44,12 +43,17 @@ export function ropesOf({ cover, height }: Fur, tone: HairTone, seed: number): M
       ropes.push(
         tube(
           path,
-          (share) => thick * (0.8 + 0.3 * own) * smoothStep(share, -0.1, 0.02) * mix(0.5, 1, smoothStep(share, 1, 0.6)),
+          (share) =>
+            thick *
+            (0.8 + 0.3 * own) *
+            (0.9 + 0.14 * Math.sin(share * long * 5.97)) *
+            smoothStep(share, -0.1, 0.02) *
+            mix(0.5, 1, smoothStep(share, 1, 0.6)),
           {
             paint(spot) {
-              // Wound, with a soft edge where each turn meets the next.
-              const turn = (spot.v * long * 0.9 + spot.u) % 1
-              const lit = 0.25 + 1.1 * Math.sin(Math.PI * turn)
+              // Plaited: on both sides strands run to the middle, and each dives under the next.
+              const turn = (spot.v * long * 0.95 + Math.abs(((spot.u * 2) % 1) - 0.5)) % 1
+              const lit = 0.3 + 1.2 * Math.sin(Math.PI * turn) ** 0.7
               ;[spot.red, spot.green, spot.blue] = scaled(light, lit)
               spot.gloss = 0.12
               spot.tight = 12

@@ -164,6 +164,19 @@ function withToyNose(head: Distance, { nose, noseLength }: FaceForm): Distance {
   }
 }
 
+/** The tip and the wings of a grown nose: the places known of a face are too few for them. */
+function withWings(head: Distance, { height, ahead, half }: { height: number; ahead: number; half: number }): Distance {
+  return (x, y, z) => {
+    const body = head(x, y, z)
+    const side = Math.abs(x)
+    if (z < 3 || side > half + 1.5 || Math.abs(y - height) > 2.5) return body
+    const tip = egg(x, y - height - 0.05, z - ahead + 0.62, half * 0.56, 0.68, 0.78)
+    const wings = egg(side - half * 0.66, y - height + 0.14, z - ahead + 1.25, half * 0.36, 0.46, 0.78)
+    const nostrils = egg(side - half * 0.36, y - height + 0.66, z - ahead + 0.85, half * 0.2, 0.17, 0.36)
+    return without(joined(body, joined(tip, wings, 0.3), 0.55), nostrils, 0.15)
+  }
+}
+
 /** A head around the skull that all hair is made for: large above; a child's has the whole face in its lower half. */
 export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childhood, hasEars = true): Sculpture {
   const by = (child: number, adult: number) => mix(child, adult, grown)
@@ -184,12 +197,12 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     // A smile broadens cheeks, and on a woman a heavy jaw is the first thing that is wrong. Below a raised camera every
     // jaw is narrow.
     const right =
-      own * mix(1, own > 0 ? mix(0.55, 1, strong) : 0.55, smoothStep(y, 5, -5)) +
+      own * mix(1, own > 0 ? mix(0.3, 1, strong) : 0.5, smoothStep(y, 5, -5)) +
       0.22 * laugh * cheeks(y) +
       0.38 * old * jowls(y)
     // Jaw and chin recede from the viewer, and would look narrower than they are.
     return [
-      (0.97 + 0.02 * smoothStep(y, -1, -6) + 0.04 * smoothStep(y, -6, -8)) * (x + 1.5 * right),
+      (0.97 + 0.02 * smoothStep(y, -1, -6) + 0.04 * smoothStep(y, -6, -8)) * (x + 2 * right),
       (y - 2.6) * 0.97 + eyeY + 1.5 * up,
     ]
   })
@@ -202,8 +215,10 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     const way = clamp((2.4 - y) / 7.2) * (widths.length - 1.001)
     return mix(widths[way | 0]!, widths[(way | 0) + 1]!, way % 1)
   }
+  // A friend would draw what is special about a face a little larger.
+  const features = form.features.map((way) => times(way, 1.3))
   /** Places of the person's own face, and the heights where they are drawn. */
-  const own = (index: number) => plus(canon.points[index]!, form.features[index]!)
+  const own = (index: number) => plus(canon.points[index]!, features[index]!)
   const drawnAt = (y: number) => (y - 2.6) * 0.97 + eyeY
   const nose = by(-0.75 - 0.34 * form.noseLength, drawnAt(own(place.noseBase)[1]) + 0.5)
   const [cheekX, cheekY] = [by(3.75, 4.05) * wide, by(-1.35, -0.75 + 0.45 * form.smile) * long]
@@ -225,7 +240,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
       : shaped === 1
         ? cushioned
         : (x: number, y: number, z: number) => mix(round(x, y, z), cushioned(x, y, z), shaped)
-  const soft = by(3, 2)
+  const soft = by(3, 2.8)
   const base: Distance = (x, y, z) => {
     const side = Math.abs(x) / mix(ownWidth(y), 1, shaped)
     let body = egg(x, y - 4.5, z + 4, 8.2, 9, 9.4)
@@ -242,7 +257,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     }
     return z
   }
-  const half = by(2, 2.65) + by(0.32, 0.3) * Math.max(-1.5, form.mouth) * (1 - 0.5 * laugh) + by(0.22, 0.4) * laugh
+  const half = by(2.1, 2.85) + by(0.32, 0.4) * Math.max(-1.5, form.mouth) * (1 - 0.5 * laugh) + by(0.22, 0.4) * laugh
   const height = by(mix(nose, chin, 0.5), drawnAt(own(13)[1]) - 0.1) + 0.12 * laugh
   const taper = (x: number) => Math.sqrt(Math.max(0, 1 - (x / half) ** 2))
   const thin = 1 - 0.4 * old
@@ -250,26 +265,25 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     half,
     line: (x: number) =>
       height +
-      by(0.6 + 0.3 * form.smile, 0.1 + (0.62 - 0.2 * laugh) * form.smile) *
-        (Math.min(1.2, Math.abs(x) / half) ** by(2, 2.5) - 0.4),
+      by(0.45 + 0.3 * form.smile, 0.08 + 0.55 * form.smile) * (Math.min(1.2, Math.abs(x) / half) ** by(2, 2.5) - 0.4),
     gap: (x: number) => by(0.98, 1.35) * laugh * taper(x),
     // A laugh draws them thin.
     upper: (x: number) =>
-      (by(0.28, 0.57 - 0.26 * strong) + by(0.09, 0.18) * form.lips) *
+      (by(0.28, 0.5 - 0.2 * strong) + by(0.09, 0.18) * form.lips) *
       thin *
       (1 - 0.3 * laugh) *
       taper(x) ** 1.3 *
       (1 - by(0.18, 0.28) * Math.exp(-((x / by(0.3, 0.4)) ** 2))),
     lower: (x: number) =>
-      (by(0.38, 0.82 - 0.28 * strong) + by(0.11, 0.22) * form.lips) *
+      (by(0.38, 0.62 - 0.14 * strong) + by(0.11, 0.22) * form.lips) *
       thin *
       (1 - 0.35 * laugh) *
-      taper(x) ** by(1.2, 2),
+      taper(x) ** by(1.2, 1.3),
   }
   // Around the eyes a grown face is drawn larger than life.
   const lifeSize = (away: number) => mix(0.74, 1, smoothStep(away, 1.6, 4))
-  const bare = grown
-    ? faced(base, depthAt(base), form.features, {
+  const plain = grown
+    ? faced(base, depthAt(base), features, {
         within,
         from(x, y) {
           const [out, up] = [Math.abs(x) - eyeX, y - eyeY]
@@ -282,20 +296,23 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
         isMouth: (x, y) => smoothStep(Math.hypot(x / (half + 0.9), (y - height) / 1.9), 1, 0.7),
       })
     : withToyNose(base, form)
+  const wing = own(place.rightWing)[0] * (0.85 + 0.07 * strong)
+  const bare = grown ? withWings(plain, { height: nose, ahead: depthAt(plain)(0, nose), half: wing }) : plain
   const smooth = depthAt(bare)
   const radius = by(2.75, 2.25)
   const eye: EyeForm = {
     centre: [eyeX, eyeY, by(2.5, smooth(eyeX, eyeY) + 0.28 - radius)],
     radius,
-    wide: by(2.3, 2.04 - 0.2 * strong) + by(0.2, 0.14) * form.eyes,
+    wide: by(2.12, 1.84 - 0.14 * strong) + by(0.2, 0.16) * form.eyes,
     upper:
-      (by(1.62, 1.02 - 0.08 * strong - 0.12 * old) +
-        by(0.08, 0.05) * form.eyes +
-        by(form.open < 0 ? 0.26 : 0.1, 0.2) * Math.max(-1.2, form.open)) *
+      (by(1.34, 0.8 - 0.05 * strong - 0.1 * old) +
+        by(0.08, 0.07) * form.eyes +
+        by(form.open < 0 ? 0.26 : 0.1, 0.24) * Math.max(-1.2, form.open)) *
       (1 - 0.32 * form.lid),
     lower:
-      (by(1.22, 0.86 - 0.1 * strong - 0.1 * form.smile) + 0.05 * form.eyes + 0.07 * form.open) * (1 - 0.12 * form.lid),
-    tilt: by(0.05, 0.03) + by(0.13, 0.15) * form.tilt + 0.08 * form.lid,
+      (by(1.16, 0.82 - 0.08 * strong - 0.1 * form.smile - 0.2 * laugh) + 0.05 * form.eyes + 0.07 * form.open) *
+      (1 - 0.12 * form.lid),
+    tilt: by(0.05, 0.03) + by(0.13, 0.2) * form.tilt + 0.08 * form.lid,
     fold: 1 - form.lid,
   }
   const browPlaces = browEdges.map(([upper, lower]): Place => {
@@ -329,7 +346,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     const [out, up, deep] = [side - eye.centre[0], y - eye.centre[1], z - eye.centre[2]]
     const ball = Math.hypot(out, up, deep) - eye.radius - 0.14
     if (ball < 1.2) {
-      body = joined(body, ball, 0.7)
+      body = joined(body, ball, 1.1)
       if (deep > 0) body = without(body, opening(out, up), 0.14)
     }
     if (side < half + 1 && y < height + 2 && y > height - 3 && z > 2) {

@@ -94,7 +94,7 @@ export function seenBeard(
             strandsOf(
               fur,
               tone,
-              { curl: 0.3 * thick, long: 0.1 + thick * 0.55, wide: mix(0.26, 0.44, smoothStep(thick, 0.1, 0.5)) },
+              { curl: 0.3 * thick, long: 0.12 + thick * 0.65, wide: mix(0.24, 0.4, smoothStep(thick, 0.1, 0.5)) },
               seed,
             ),
           ]

@@ -1,7 +1,7 @@
 import { look, piecesOf } from '@server/generator/characters/growth'
 import type { OwnHair } from '@server/generator/characters/ownHair'
 import { area, cell, columns, type IntoPhoto, placeOf, read, rows, skull } from '@server/generator/heads/cells'
-import { depthOf, type Fur, heightOf, strandsOf } from '@server/generator/heads/fur'
+import { coilsOf, depthOf, type Fur, heightOf, strandsOf } from '@server/generator/heads/fur'
 import type { HairTone } from '@server/generator/heads/groom'
 import { simplyOutlined } from '@server/generator/heads/hairOutline'
 import { type HairForm, longHair } from '@server/generator/heads/hairstyle'
@@ -77,7 +77,9 @@ export function seenHair(
     meshes: [
       depthOf(dense, tone),
       ...backOf(fur, head, tone, seed),
-      ...(isRoped ? ropesOf(fur, tone, seed) : [strandsOf(fur, tone, { curl, long: 1, wide: 1, waves }, seed)]),
+      ...(isRoped
+        ? ropesOf(fur, tone, seed)
+        : [isCurly ? coilsOf(fur, tone, seed) : strandsOf(fur, tone, { curl, long: 1, wide: 1, waves }, seed)]),
     ],
     covers: (x, y) => read(soft, x, y),
   }

@@ -95,10 +95,14 @@ export function skinPaint(head: Sculpture, { tone, lips, freckles, hair, stubble
         colour = blend(
           colour,
           stubble!.colour,
-          shade * (0.82 + 0.3 * hash(Math.floor(x * 14) * 17.3 + Math.floor(y * 14) * 91.7)),
+          shade * (0.74 + 0.26 * hash(Math.floor(x * 17) * 17.3 + Math.floor(y * 9) * 91.7)),
         )
       const covered = hair.at(x, y)
-      if (covered) colour = blend(colour, hair.colour, covered)
+      if (covered) {
+        colour = blend(colour, hair.colour, covered)
+        // No lamp from behind shines on what lies under hair.
+        spot.nz += 2 * covered
+      }
       // The lid is a little darker, and has a fine fold.
       const [out, up] = [side - eye.centre[0], y - eye.centre[1]]
       const beside = opening(out, up)
@@ -124,8 +128,9 @@ export function skinPaint(head: Sculpture, { tone, lips, freckles, hair, stubble
         colour = blend(colour, [lips[0] * 0.3, lips[1] * 0.2, lips[2] * 0.2], 0.75 * between)
       }
       ;[spot.red, spot.green, spot.blue] = colour
-      const bare = 1 - covered
-      spot.soft = bare
+      // Neither hair nor stubble lets skin shine.
+      const bare = (1 - covered) * (1 - 0.9 * (shade ?? 0))
+      spot.soft = 1 - covered
       spot.gloss = 0.09 * bare
       spot.tight = 13
     },

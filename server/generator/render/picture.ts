@@ -165,6 +165,8 @@ type LightPixel = (pixel: number, dim: number, colour: Float32Array, shadow: num
 
 const wander = [0.38, 0.2, 0.14] as const // Red light wanders farthest under the skin, so the edge of the shade glows warm.
 const seep = [0.16, 0.05, 0.03] as const
+/** How much of the light that a fold keeps off comes through the skin beside it. */
+const through = [0.75, 0.42, 0.32] as const
 
 /** Runs for every ray, so it makes no lists. */
 function lightOf({ meshes, lamps, camera }: Stage, hits: Hits, eye: Vec): LightPixel {
@@ -258,10 +260,11 @@ function lightOf({ meshes, lamps, camera }: Stage, hits: Hits, eye: Vec): LightP
       const own = channel === 0 ? spot.red : channel === 1 ? spot.green : spot.blue
       const wrap = 0.12 + spot.soft * wander[channel]!
       const lit = clamp((facing + wrap) / (1 + wrap)) * (shadow + spot.soft * seep[channel]! * (1 - shadow))
-      const around = (lamps.above[channel]! * high + lamps.below[channel]! * (1 - high)) * dim
+      const open = dim + spot.soft * through[channel]! * (1 - dim)
+      const around = (lamps.above[channel]! * high + lamps.below[channel]! * (1 - high)) * open
       // Shine on hair keeps the hair's own colour.
       const tint = surface.strands ? 0.06 + own * 2.2 : 1
-      const sum = own * (key[channel]! * lit * (0.6 + 0.4 * dim) + around) + key[channel]! * shine * shadow * tint
+      const sum = own * (key[channel]! * lit * (0.6 + 0.4 * open) + around) + key[channel]! * shine * shadow * tint
       colour[channel] = toned(
         sum * (1 - spot.glow) +
           own * spot.glow +

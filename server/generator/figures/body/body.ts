@@ -1,7 +1,7 @@
 import { hash } from '@server/generator/characters/hash'
 import { solid } from '@server/generator/characters/surfaces'
 import { buildOf } from '@server/generator/figures/body/build'
-import { cutOf, darken, paint, seam, workbench, wovenIn } from '@server/generator/figures/body/cloth'
+import { cutOf, darken, paint, seam, stitched, workbench, wovenIn } from '@server/generator/figures/body/cloth'
 import { type FigurePose, handClay } from '@server/generator/figures/body/hand'
 import { legsOf } from '@server/generator/figures/body/legs'
 import { around, band, neckwear, tieOn } from '@server/generator/figures/body/neckwear'
@@ -171,6 +171,16 @@ export function figureBody(person: Wearer, pose: FigurePose): Mesh[] {
         const x = Math.abs(spot.x)
         // Flaps of the pockets.
         if (Math.abs(x - 2.5) < 1 && kind !== 'plain') seam(spot, spot.y + 8.8, 0.07, 0.45)
+        if (kind !== 'collar') return
+        // Denim is sewn with thread that one sees: along its edges, over the chest, and around both pockets.
+        stitched(spot, x - gap(spot.y) - 0.42, spot.y)
+        stitched(spot, spot.y - low - 1, x)
+        stitched(spot, spot.y + 3.4, x)
+        const pocket = Math.max(
+          Math.abs(x - 2.85) - 0.72,
+          Math.abs(spot.y + 4.7) - 0.85 - 0.2 * (0.72 - Math.abs(x - 2.85)),
+        )
+        stitched(spot, pocket, x + spot.y)
       }),
     )
     const raised = trunk(0.56)

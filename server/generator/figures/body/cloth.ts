@@ -86,12 +86,20 @@ export const darken = (spot: Spot, by: number) => {
 export const seam = (spot: Spot, away: number, wide = 0.07, deep = 0.45) =>
   darken(spot, 1 - deep * smoothStep(Math.abs(away), wide, wide * 0.3))
 
+/** A row of light thread where a distance is 0; `along` counts its stitches. */
+export function stitched(spot: Spot, away: number, along: number): void {
+  const thread =
+    smoothStep(Math.abs(away), 0.07, 0.04) *
+    smoothStep(Math.abs(((along * 2.6) % 1) + (along < 0 ? 1 : 0) - 0.5), 0.4, 0.3)
+  if (thread > 0) paint(spot, blend([spot.red, spot.green, spot.blue], [0.62, 0.36, 0.13], 0.8 * thread))
+}
+
 export type Corners = readonly [low: Vec, high: Vec]
 
 /** Collects what is modelled piece by piece. */
 export function workbench() {
   const meshes: Mesh[] = []
-  const add = (clay: Clay, [low, high]: Corners, surface: Surface, cell = 0.2): void => {
+  const add = (clay: Clay, [low, high]: Corners, surface: Surface, cell = 0.16): void => {
     meshes.push(modelled(clay, low, high, cell, surface))
   }
   return { meshes, add }

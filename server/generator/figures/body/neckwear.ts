@@ -53,7 +53,7 @@ export function neckwear(neck: Cut['neck'], colour: Light, { neckWide, front, tr
       band(1.05, (turn) => -0.35 - 1.25 * smoothStep(turn, 1.1, 0.25), 0.32, 0.17, neckWide + 0.1, 0.62),
       around,
       solid(blend(colour, [1, 1, 1], 0.08), 0.05, 12),
-      0.14,
+      0.09,
     )
   if (neck === 'hood') {
     add(
