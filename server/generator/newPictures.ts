@@ -22,7 +22,9 @@ import { textOf } from '@server/values'
 export async function newPicture(order: Order): Promise<Edited> {
   const { prompt, output } = order.step
   const size = sizeOf(output, false)
-  const greeting = ideaInEnglish(prompt) ? undefined : (greetingIn(prompt) ?? captionIn(prompt))
+  // "A sign that says I love you" carries the greeting itself.
+  const said = writtenIn(prompt) ? undefined : greetingIn(prompt)
+  const greeting = ideaInEnglish(prompt) ? undefined : (said ?? captionIn(prompt))
   if (!greeting) return pictured(order, size)
   let drawn: Edited | undefined
   const picture = await onCard(greeting, size, async (inner) => {

@@ -90,6 +90,8 @@ const isLaid = ({ name, kind, height }: Noun, { place, wish }: Stage, actors: re
 /** One holds them between two fingers. */
 const isSmall =
   /^(cookie|cupcake|egg|red-apple|green-apple|tangerine|lemon|strawberry|cherries|tomato|doughnut|carrot)$/
+/** Drawn as seen from above. */
+const isRound = /^(cookie|moon-cake|rice-cracker|flatbread|pizza)$/
 function laidTable(things: Noun[], stage: Stage, tall = 36): Actor {
   const table = own.table!(undefined, false)
   const all = things
@@ -104,7 +106,8 @@ function laidTable(things: Noun[], stage: Stage, tall = 36): Actor {
       const most = noun.name === 'birthday-cake' ? tall * 1.6 : isSmall.test(noun.name) ? tall * 0.55 : tall
       const size = Math.min(1, most / one.height, wide / one.width)
       const x = ((index - (all.length - 1) / 2) * wide) / rows
-      return { row, svg: at(x, 2 - table.height - row * one.height * size * 0.45, one.svg, size) }
+      const lies = isRound.test(noun.name) ? `<g transform="scale(1 .45)">${one.svg}</g>` : one.svg
+      return { row, svg: at(x, 2 - table.height - row * one.height * size * 0.45, lies, size) }
     })
     .sort((one, other) => other.row - one.row)
     .map(({ svg }) => svg)
@@ -125,7 +128,7 @@ function atTable(actors: Actor[], stage: Stage): Actor[] {
   const isParty = stage.place === 'party' && laid?.laid?.some((one) => isFeast(one, stage.place))
   const people = actors.filter((one) => (one.isPerson || (isParty && isCreature(one.name))) && !one.isFull)
   if (
-    !(stage.wish.place === 'table' || isParty || (isSelling(stage.wish) && laid)) ||
+    !(stage.wish.place === 'table' || isParty || (laid && (isSelling(stage.wish) || stage.place === 'kitchen'))) ||
     !people.length ||
     people.length > 4
   )
@@ -166,7 +169,11 @@ export function actorsOf(stage: Stage): { actors: Actor[]; missing: string[] } {
         const [up, half] = [holder.height * 0.34, holder.height * 0.32]
         const sign = at(0, -up, heldBoard(words, half, noun.colour, stage.letters))
         holder.svg = grasping(holder, sign, { left: [-half, up], right: [half, up] })
-      } else actors.push({ ...signBoard(words, noun.colour, stage.letters), ...standing(noun) })
+      } else {
+        // Nobody's pet is lost beside a hoarding.
+        const size = holder && !holder.isPerson && isCreature(holder.name) ? Math.min(1, holder.height / 110) : 1
+        actors.push({ ...scaled(signBoard(words, noun.colour, stage.letters), size), ...standing(noun) })
+      }
       continue
     }
     if (noun.inscription) {

@@ -100,7 +100,9 @@ function atPlay(result: Asked): void {
   if (bath && bath !== who && says(result, /^(tak|hav)(es?|ing)$|^has$/)) bath.relation = 'in'
   const game = nouns.find(({ name }) => name === 'chess-pawn')
   if (!game || nouns.filter(isSomebody).length < 2) return
-  Object.assign(game, { name: 'chess-table', height: 68, many: 1, relation: 'and' })
+  // Cats and dogs have a smaller one.
+  const size = nouns.some(({ kind }) => kind === 'person') ? 1 : 0.55
+  Object.assign(game, { name: 'chess-table', height: 68, size, many: 1, relation: 'and' })
   result.place ??= 'room'
 }
 
@@ -341,6 +343,15 @@ function oneBall(result: Asked): void {
     result.nouns.splice(result.nouns.indexOf(player) + 1, 0, unsaid('soccer ball', 'with'))
 }
 
+/** Who climbs a tree is in it. */
+function upTheTree({ nouns, doing }: Asked): void {
+  const [who, tree] = nouns
+  if (doing.has('climbing') && who && tree?.relation === 'and' && /tree$/.test(tree.name) && nouns.length === 2) {
+    tree.relation = 'in'
+    doing.delete('climbing')
+  }
+}
+
 /** In the order in which they build on each other. */
 export const broughtByDeeds: readonly ((result: Asked) => void)[] = [
   inItsLight,
@@ -351,6 +362,7 @@ export const broughtByDeeds: readonly ((result: Asked) => void)[] = [
   inParis,
   onWater,
   oneBall,
+  upTheTree,
   inTheKitchen,
   beforeTheMirror,
   candlesOnCake,

@@ -134,6 +134,8 @@ export const isShownBy = (place: PlaceName, word: string): boolean =>
 export const isInside = (place: PlaceName): boolean =>
   rooms.test(place) || /^(window|table|moon|mars|space|underwater)$/.test(place)
 
+const isDiver = (noun: Noun) => homeOf(noun) === 'underwater' && !isAtSea.test(noun.name)
+
 export function placeOf({ place, nouns: named, weather, doing, time, words }: Asked): PlaceName {
   // Who melts in the sun is not in the sky.
   const nouns = named.length > 1 ? named.filter(({ name }) => !celestial.test(name)) : named
@@ -141,6 +143,9 @@ export function placeOf({ place, nouns: named, weather, doing, time, words }: As
   // Who neither swims nor flies nor is aboard stays on the beach.
   const isAboard = nouns.some(({ name, relation }) => /^(on|in)$/.test(relation) && isAtSea.test(name))
   const isDry = nouns.some(({ name, relation }) => /^(and|on|in)$/.test(relation) && !isAtSea.test(name))
+  // Fish in the sea are seen where they live.
+  if (place === 'sea' && nouns.some(isDiver) && nouns.every((noun) => isDiver(noun) || swims.test(noun.name)))
+    return 'underwater'
   if (place === 'sea' && isDry && !isAboard && !doing.has('swimming')) return 'beach'
   // Only what is small enough is seen on a table; people sit at it in a kitchen.
   if (place === 'table') return nouns.some(({ kind, height }) => kind === 'person' || height > 60) ? 'kitchen' : 'table'
@@ -156,6 +161,8 @@ export function placeOf({ place, nouns: named, weather, doing, time, words }: As
     ) && nouns.every(({ height }) => height <= 50)
   if (isSetDown || (things && !nouns.some((noun) => ownPlace.test(homeOf(noun) ?? '')))) return 'table'
   const falls = weather === 'rain' || weather === 'snow'
+  // Tea and a book are enjoyed while it rains outside.
+  if (things && falls) return 'window'
   const hasPeople = nouns.some(({ kind }) => kind === 'person')
   // Where a bird sings is no stage.
   const deed = deeds.find(
@@ -197,6 +204,9 @@ export function placeOf({ place, nouns: named, weather, doing, time, words }: As
   const own = [isInOpenWater ? 'sea' : outside, feast, ...[...holders, ...strong].map(homeOf), inside, ...all].find(
     (one) => one && !((isOutside && rooms.test(one)) || (hasFar && /^(window|moon|space)$/.test(one))),
   )
+  // A road leads to castles, and no street.
+  if (own === 'city' && nouns.some(({ name }) => /^(castle|barn|windmill|hut|pyramid|volcano|lighthouse)$/.test(name)))
+    return 'road'
   // Cats look at fish from outside.
   if (own === 'underwater' && nouns.some(({ name }) => everywhere.test(name)) && !doing.has('diving')) return 'room'
   if (own === 'underwater' && nouns.some(({ name }) => boats.test(name) || name === 'lighthouse')) return 'sea'

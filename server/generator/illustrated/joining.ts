@@ -98,7 +98,8 @@ export function held(actor: Actor, noun: Noun, wish: Asked): string {
   }
   if (/guitar|violin|accordion|teddy|banjo|drum|harp|yarn/.test(name)) {
     const [up, most] = low ? [-2, 30] : [height * 0.3, 40]
-    const tall = name === 'yarn' ? most * 0.55 : most
+    // No arm is long enough for a teddy that hides the face.
+    const tall = name === 'yarn' ? most * 0.55 : name === 'teddy-bear' ? Math.min(most, height * 0.4) : most
     const isUpright = /teddy|drum|accordion|harp|yarn/.test(name)
     const thing = put(name, { x: 3, y: -up, height: tall, colour, turn: isUpright ? 0 : 18 })
     const [left, right] = isUpright
@@ -368,7 +369,8 @@ function inHand({ actor, noun, stage }: Joining): Outcome {
     else {
       // Who eats, or is tall, has it at the mouth and not between the feet.
       const eats = actor.height > 60 || stage.wish.words.some((word) => /^eat(s|ing)?$/.test(word))
-      const eyes = drawing?.kind === 'food' && eats ? spotOn(actor, 'eyes') : undefined
+      const catches = stage.wish.words.some((word) => /^(catch|fetch|bring|carr)(es|ies|ing|ying|s|y)?$/.test(word))
+      const eyes = (drawing?.kind === 'food' && eats) || catches ? spotOn(actor, 'eyes') : undefined
       const size = height / one.height / (eyes ? 1.3 : 1)
       // Instruments are played before the chest.
       const isPlayed = /guitar|violin|accordion|banjo|drum|trumpet|saxophone/.test(name)

@@ -37,6 +37,15 @@ export const isCreature = (name: string) =>
   (drawings()[name]?.kind === 'nature' && !/tree|flower|rose|tulip|potted|cactus|mushroom/.test(name)) ||
   /^(robot|teddy-bear|snowman.*|riders)$/.test(name)
 
+const smooth =
+  /^(frog|alien|ogre|goblin|robot|snowman.*|riders|dragon|dragon-face|sauropod|t-rex|crocodile|turtle|lizard|snake|.*fish|shark|whale|orca|dolphin|seal|octopus|squid|lobster|crab|shrimp|seahorse|stingray|oyster|snail|worm|elephant|rhinoceros|hippopotamus|ant|beetle|lady-beetle|cricket|cockroach|fly|scorpion|mosquito|microbe|starfish|coral|spiral-shell|spider-web|rock|wood|feather|butterfly|monarch-butterfly|dragonfly|firefly|honeybee|bouquet|.*leaf.*|leaf.*|seedling|herb|.*clover|.*blossom|hibiscus|hyacinth|lotus|daisy|sheaf.*|snowflake|star|.*moon|sun|cloud.*|fire|lily-pad)$/
+const sleek =
+  /^(horse|unicorn|zebra|cow|ox|water-buffalo|pig|boar|deer|moose|giraffe|donkey|gazelle|kangaroo|tiger|leopard|mouse|rat|cat|black-cat|bat|camel|two-hump-camel|penguin|parrot|flamingo|monkey|.*bird|duck|swan|goose|eagle|dove|peacock|rooster|turkey|owl|otter|beaver)$/
+export type Fur = 'long' | 'short' | 'no'
+/** How long a creature's fur, wool or down is. */
+export const furOf = (name: string): Fur | undefined =>
+  !isCreature(name) ? undefined : smooth.test(name) ? 'no' : sleek.test(name) ? 'short' : 'long'
+
 /** The sky has its own. */
 export const celestial = /^(rainbow|sun|cloud|full-moon|star)$/
 /** So has a storm, wherever it is seen from outside. */

@@ -227,7 +227,7 @@ const plain = new Set(
     season weather wind windy breeze warm cold hot cool fresh new old young little small big cute funny nice pretty beautiful lovely sweet cosy
     cozy happy sad angry proud brave lazy sleepy tired hungry wild wooden magical fluffy long short open clear full detail
     details quality resolution hd 4k 8k masterpiece background hair haired eyed eyes freckles curly wavy straight bald beard
-    path trail lane render rendering 3d cgi print glass slice pinch bit
+    path trail lane walk hike stroll trip tour journey render rendering 3d cgi print glass slice pinch bit
     smile smiles smiling face faces hand hands arm arms head heads leg legs foot feet tail tails wing wings ear ears nose mouth mane
     sitting sits standing stands lying lies walking walks waiting waits laughing crying jumps jump turning birthday
     lunch breakfast tea time afternoon night first second last every each other another next same own all both everyone

@@ -46,7 +46,8 @@ import { add, readSpeaker, readThing } from '@server/generator/illustrated/thing
 function readSleep(reading: Reading, { english: word }: Phrase): boolean {
   if (!/^(sleeping|asleep|napping|sleeps)\b/.test(word)) return false
   const { phrases, at, asked: result } = reading
-  const isBetween = ({ english: one }: Phrase) => articles.test(one) || Boolean(colours[one] ?? sizes[one])
+  const isBetween = (one: Phrase) =>
+    !nounOf(one) && (articles.test(one.english) || Boolean(colours[one.english] ?? sizes[one.english]))
   const next = phrases[at]!.ends ? undefined : phrases.slice(at + 1).find((one) => !isBetween(one))
   const sleeper = result.nouns.findLast(({ kind, name }) => kind === 'person' || isAnimal(name))
   if (nounOf(next) && !relations.has(word)) reading.next.asleep = true

@@ -1,48 +1,46 @@
 // Open places with something built in them: a farm, a playground, a swimming pool.
 import { land } from '@server/generator/illustrated/land'
 import { own } from '@server/generator/illustrated/own'
-import { box, fade, put, times } from '@server/generator/illustrated/pen'
-import { type Place, sky, tinted, type Wishes } from '@server/generator/illustrated/sky'
+import { box, fade, put, solid, times } from '@server/generator/illustrated/pen'
+import { type Place, tinted, type Wishes } from '@server/generator/illustrated/sky'
 
-const standing = ({ width, height, light }: Wishes, name: string, x: number, y: number, tall: number, step: string) => {
+const standing = ({ width, height, light }: Wishes, name: string, x: number, y: number, tall: number) => {
   const { svg, height: high } = own[name]!(undefined, light.lamps)
-  return `<g filter="url(#${step})"><g transform="translate(${width * x} ${height * y}) scale(${(height * tall) / high})">${svg}</g></g>`
+  return `<g transform="translate(${width * x} ${height * y}) scale(${(height * tall) / high})">${svg}</g>`
 }
 
 export function farm(wishes: Wishes): Place {
   const meadow = land(wishes, 'meadow')
   const { side } = wishes
   const x = 0.5 - side * 0.28
-  const barn = wishes.has('barn', 'stable') ? '' : standing(wishes, 'barn', x, 0.71, 0.24, 'mid')
-  const fences = [0, 1, 2].map((one) => standing(wishes, 'fence', x + side * (0.24 + one * 0.19), 0.725, 0.058, 'near'))
-  return { ...meadow, back: meadow.back + barn + fences.join('') }
+  const barn = wishes.has('barn', 'stable') ? '' : standing(wishes, 'barn', x, 0.71, 0.24)
+  const fences = [0, 1, 2].map((one) => standing(wishes, 'fence', x + side * (0.24 + one * 0.19), 0.725, 0.058))
+  return { ...meadow, back: meadow.back + solid(barn) + solid(fences.join('')) }
 }
 
 export function playground(wishes: Wishes): Place {
   const meadow = land(wishes, 'meadow')
   const { width, height, has } = wishes
-  const slide = has('slide')
-    ? ''
-    : put('playground-slide', { x: width * 0.8, y: height * 0.77, height: height * 0.25, filter: 'near' })
-  const swing = has('swing', 'swings') ? '' : standing(wishes, 'swing', 0.2, 0.77, 0.25, 'near')
-  return { ...meadow, back: meadow.back + swing + slide }
+  const slide = has('slide') ? '' : put('playground-slide', { x: width * 0.8, y: height * 0.77, height: height * 0.25 })
+  const swing = has('swing', 'swings') ? '' : standing(wishes, 'swing', 0.2, 0.77, 0.25)
+  return { ...meadow, back: meadow.back + solid(swing) + solid(slide) }
 }
 
 export function pool(wishes: Wishes): Place {
   const { width: w, height: h, light, random } = wishes
   const back = [
-    sky(wishes, 0.5),
-    times(3, (one) =>
-      put('palm-tree', {
-        x: w * (0.12 + one * 0.4),
-        y: h * 0.5,
-        height: h * (0.3 + random() * 0.08),
-        filter: 'mid',
-        flip: one % 2 > 0,
-      }),
-    ).join(''),
+    solid(
+      times(3, (one) =>
+        put('palm-tree', {
+          x: w * (0.12 + one * 0.4),
+          y: h * 0.5,
+          height: h * (0.3 + random() * 0.08),
+          flip: one % 2 > 0,
+        }),
+      ).join(''),
+    ),
     box(0, h * 0.48, w, h * 0.12, tinted('#e9d9bd', light)),
-    put('umbrella-on-ground', { x: w * 0.84, y: h * 0.57, height: h * 0.15, filter: 'near' }),
+    solid(put('umbrella-on-ground', { x: w * 0.84, y: h * 0.57, height: h * 0.15 })),
     `<defs>${fade('pool', [
       [0, tinted('#7fdcec', light)],
       [1, tinted('#2f9fd0', light)],
@@ -55,5 +53,11 @@ export function pool(wishes: Wishes): Place {
       return `<path d="M${(random() * w).toFixed(0)} ${(h * (0.62 + at * 0.36)).toFixed(0)}q${(w * 0.025).toFixed(0)} ${(-h * 0.008).toFixed(1)} ${(w * 0.05).toFixed(0)} 0t${(w * 0.05).toFixed(0)} 0" stroke="#fff" stroke-opacity="${(0.3 + at * 0.3).toFixed(2)}" stroke-width="${(h * 0.004).toFixed(1)}" fill="none" stroke-linecap="round"/>`
     }).join(''),
   ]
-  return { back: back.join(''), floor: 0.8, horizon: 0.59, mirror: { from: 0.6, strength: 0.25 } }
+  return {
+    back: back.join(''),
+    country: { kind: 'sky' },
+    floor: 0.8,
+    horizon: 0.59,
+    mirror: { from: 0.6, strength: 0.25 },
+  }
 }

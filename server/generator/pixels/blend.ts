@@ -33,9 +33,11 @@ export function stamp(bottom: Picture, top: Picture, left: number, up: number, s
       const share = (top.alpha ? top.alpha[from]! : 1) * strength
       if (share <= 0) continue
       const at = (y + up) * bottom.width + x + left
+      // Where nothing was yet its colour counts for nothing, or edges would turn dark.
+      const whole = bottom.alpha ? share + bottom.alpha[at]! * (1 - share) : 1
       for (let index = 0; index < 3; index++)
-        bottoms[index]![at]! += (tops[index]![from]! - bottoms[index]![at]!) * share
-      if (bottom.alpha) bottom.alpha[at]! += (1 - bottom.alpha[at]!) * share
+        bottoms[index]![at]! += ((tops[index]![from]! - bottoms[index]![at]!) * share) / whole
+      if (bottom.alpha) bottom.alpha[at] = whole
     }
   }
 }

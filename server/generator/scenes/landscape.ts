@@ -15,6 +15,8 @@ interface LandWishes {
   subjects?: { shape: Picture; size: number; home: 'ground' | 'water' | 'air' }[]
   /** They leave the rest of the picture to somebody who stands in front. */
   sightAt?: 'left' | 'right'
+  /** Eyes this far above the ground, in cells, for somebody who stands in front. */
+  above?: number
 }
 
 interface Growth {
@@ -107,7 +109,10 @@ export function landscapeStage(
         turn: eye.turn + Math.sin(seconds * 0.3) * 0.03,
       }
       at.z = Math.max(eye.z, groundAt(land, at.x, at.y) + Math.min(4, pace)) + seconds * 0.14 * pace
-      const focal = Math.max(width, height) * 0.78
+      // Somebody's feet are at the bottom of wide pictures, too.
+      const side =
+        wishes.above === undefined ? Math.max(width, height) : Math.min(Math.max(width, height), height * 1.25)
+      const focal = side * 0.78
       return viewLand(scene, at, { width, height, focal, horizon: height * (kind === 'forest' ? 0.4 : 0.56) }, seconds)
     },
   }
@@ -125,7 +130,7 @@ function buildLandscape(
   // Whoever looks at a cat kneels down; a castle is seen from a hill.
   const above = subjects.length
     ? Math.min(eyeHeights[kind], Math.max(...subjects.map(({ size }) => size)) * 0.62)
-    : eyeHeights[kind]
+    : (wishes.above ?? eyeHeights[kind])
   const eye = standpoint(land, above, kind === 'beach' ? dryFeet : 0, random)
   const placed = subjects.map((subject, index) =>
     placeSubject(land, eye, above, subject, index, subjects.length, random, wishes.sightAt),
@@ -212,7 +217,7 @@ function plantAround(
 }
 
 /** Snow lies on what faces upwards: the topmost parts of each column. */
-function snowed(shape: Picture, daylight: Daylight): Picture {
+export function snowed(shape: Picture, daylight: Daylight): Picture {
   const { width, height, alpha } = shape
   const result = { ...shape, red: shape.red.slice(), green: shape.green.slice(), blue: shape.blue.slice() }
   for (let x = 0; x < width; x++) {
