@@ -1,21 +1,17 @@
 // Hats for heads in photos: as wide as the hair that they press down, and of real cloth.
 
-import { costumed } from '@server/generator/characters/costumes'
-import { graduationCap } from '@server/generator/characters/costumes/wardrobe'
+import { graduationCap, headgear } from '@server/generator/characters/costumes/headgear'
 import type { HeadFit, Ring } from '@server/generator/headwear/headFit'
+import type { Surroundings } from '@server/generator/headwear/materials'
+import { helmet, toque } from '@server/generator/headwear/roleHats'
+import { dome, tint, wall } from '@server/generator/headwear/walls'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
 import { hex, type Light, scaled } from '@server/generator/render/colour'
-import { type Mesh, moved, type Spot, type Surface, sheet } from '@server/generator/render/mesh'
+import { type Mesh, moved, type Surface, sheet } from '@server/generator/render/mesh'
 import { minus, plus, times, type Vec } from '@server/generator/render/vector'
 import { clamp, smoothStep } from '@/platform/numbers'
 
 const noise = noiseFrom(31)
-
-export function tint(spot: Spot, [red, green, blue]: Light, by: number): void {
-  spot.red = red * by
-  spot.green = green * by
-  spot.blue = blue * by
-}
 
 /** Felt has a nap: fine and uneven, and no shine. */
 const felt = (colour: Light): Surface => ({
@@ -82,28 +78,6 @@ export function pompom(place: Vec, size: number, colour: Light): Mesh {
     true,
   )
 }
-
-/** A wall around the head: how far out and up it is, by its way from the lower edge and by the turn from the forehead. */
-const wall = (
-  ring: Ring,
-  [columns, rows]: readonly [number, number],
-  at: (share: number, turn: number) => readonly [out: number, up: number],
-  surface: Surface,
-): Mesh =>
-  sheet(
-    columns,
-    rows,
-    (u, v) => {
-      const turn = (u - 0.5) * 2 * Math.PI
-      return ring.at(turn, ...at(v, turn))
-    },
-    surface,
-    true,
-  )
-
-/** A dome that closes above the head: rounder with a larger `round`. */
-const dome = (ring: Ring, share: number, round: number): number =>
-  (ring.wide + 0.4) * (Math.max(0, 1 - share ** round) ** 0.5 - 1) + 0.4
 
 function beanie(ring: Ring, high: number, colour: Light): Mesh[] {
   const wool = scaled(colour, 1.05)
@@ -258,10 +232,7 @@ function cap(ring: Ring, high: number, colour: Light): Mesh[] {
 
 /** Those that the costumes have, for the drawn heads. */
 async function ofCostume(name: 'wizard' | 'graduate' | 'pirate', colour: Light, fit: HeadFit, ring: Ring) {
-  const head =
-    name === 'graduate'
-      ? graduationCap(colour, hex('#f3ede2'))
-      : (await costumed(name, { scale: 0.8, shoulders: 1, neck: 1 }, 3, colour)).head
+  const head = await (name === 'graduate' ? graduationCap(colour, hex('#f3ede2')) : headgear[name](colour))
   const size = clamp(ring.wide / 8, 0.9, 1.18)
   const seat: Vec = [0, 8, -4]
   const nap = felt([1, 1, 1])
@@ -282,6 +253,8 @@ async function ofCostume(name: 'wizard' | 'graduate' | 'pirate', colour: Light, 
 }
 
 const usual = {
+  viking: '#8e959e',
+  chef: '#e4e1da',
   beanie: '#b3262c',
   santa: '#b01c22',
   cowboy: '#7d5636',
@@ -295,7 +268,7 @@ const usual = {
 }
 export type HatName = keyof typeof usual
 
-export async function hat(name: HatName, fit: HeadFit, ring: Ring, own?: Light): Promise<Mesh[]> {
+export async function hat(name: HatName, fit: HeadFit, ring: Ring, around: Surroundings, own?: Light): Promise<Mesh[]> {
   const colour = own ?? hex(usual[name])
   // Hair below a hat lies flat.
   const high = clamp(fit.top - ring.front - 0.6, 5.6, 8)
@@ -304,6 +277,10 @@ export async function hat(name: HatName, fit: HeadFit, ring: Ring, own?: Light):
       return beanie(ring, high, colour)
     case 'santa':
       return santa(ring, high, fit.end - ring.front, colour)
+    case 'viking':
+      return helmet(ring, high, colour, around)
+    case 'chef':
+      return toque(ring, high, colour)
     case 'cap':
       return cap(ring, high, colour)
     case 'cowboy': {

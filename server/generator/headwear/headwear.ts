@@ -13,8 +13,8 @@ import type { SceneLight } from '@server/generator/portraits/light'
 import { toHead, toPhoto } from '@server/generator/portraits/pose'
 import type { Sitter } from '@server/generator/portraits/sitter'
 import { blend, hex } from '@server/generator/render/colour'
-import { moved } from '@server/generator/render/mesh'
-import { minus, plus, type Vec } from '@server/generator/render/vector'
+import { type Mesh, moved } from '@server/generator/render/mesh'
+import { minus, plus, posed, type Vec } from '@server/generator/render/vector'
 import { clamp, smoothStep } from '@/platform/numbers'
 
 export type Headwear = HatName | 'party' | 'crown' | 'tiara' | 'wreath' | 'headphones'
@@ -95,9 +95,20 @@ async function fitted(worn: Headwear, fit: HeadFit, picture: Picture, colour?: s
         clamp((left + right) / 2 / skull.radii[0], 0.92, 1.25),
         skull.centre[1] + skull.radii[1],
       )
-      return { front: await hat(worn, fit, ring, own), back: [], ring, covers: true, hairAt }
+      const meshes = await hat(worn, fit, ring, around, own)
+      return { front: meshes.map(pushedBack(fit, ring)), back: [], ring, covers: true, hairAt }
     }
   }
+}
+
+/** On a bowed head a brim would hide the eyes. */
+function pushedBack({ pose }: HeadFit, ring: Ring): (mesh: Mesh) => Mesh {
+  const bowed = -pose.axes[2][1]
+  const { to } = posed(
+    { yaw: 0, pitch: clamp((bowed - 0.06) * 50, 0, 17), roll: 0 },
+    ring.at(Math.PI / 2, -ring.wide, 0),
+  )
+  return (mesh) => moved(mesh, to, true)
 }
 
 /** A skull with its hair, which hides what is behind it: so much wider, and up to a height. */

@@ -38,6 +38,17 @@ export function surroundingsOf(photo: Picture): Surroundings {
   }
 }
 
+/** Large pieces of metal are polished in a hall with two tall windows. */
+export const hall =
+  (around: Surroundings): Surroundings =>
+  (x, y, z) => {
+    const left = smoothStep(Math.hypot((x + 0.5) / 0.3, (y - 0.4) / 0.55), 1.15, 0.7)
+    const right = smoothStep(Math.hypot((x - 0.78) / 0.13, (y - 0.15) / 0.7), 1.15, 0.7)
+    const own = 0.05 + 0.34 * smoothStep(y, -0.25, 0.9) + 0.1 * smoothStep(y, -0.35, -0.9) + left * 0.75 + right * 0.5
+    const place = around(x, y, z)
+    return [place[0] * 0.4 + own * 0.97, place[1] * 0.4 + own, place[2] * 0.4 + own * 1.05]
+  }
+
 const noise = noiseFrom(11)
 
 /** Polished metal of a colour, a little uneven as all that hands have made. */

@@ -1,7 +1,8 @@
 // A paper cone for birthdays: it stands on the hair, a little aslant.
 import type { Made } from '@server/generator/headwear/crowns'
-import { pompom, tint } from '@server/generator/headwear/hats'
+import { pompom } from '@server/generator/headwear/hats'
 import type { HeadFit } from '@server/generator/headwear/headFit'
+import { tint } from '@server/generator/headwear/walls'
 import { hex, type Light } from '@server/generator/render/colour'
 import { type Surface, sheet } from '@server/generator/render/mesh'
 import type { Vec } from '@server/generator/render/vector'

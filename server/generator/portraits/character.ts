@@ -1,6 +1,7 @@
 import { type Build, skinBody } from '@server/generator/characters/body'
 import { dressed } from '@server/generator/characters/clothes'
 import { costumed, type Role } from '@server/generator/characters/costumes'
+import { headgear } from '@server/generator/characters/costumes/headgear'
 import { withinCrown } from '@server/generator/characters/costumes/kit'
 import { pictureOf } from '@server/generator/characters/scene'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
@@ -8,6 +9,7 @@ import { dressOf } from '@server/generator/figures/dress'
 import { ageOf, headOf, skinLight } from '@server/generator/heads/head'
 import { type Looks, looksOf } from '@server/generator/heads/looks'
 import { refuseTurned } from '@server/generator/heads/turned'
+import { surroundingsOf } from '@server/generator/headwear/materials'
 import { looked } from '@server/generator/looks/looks'
 import { type Picture, planesOf } from '@server/generator/pixels/picture'
 import { placeFor } from '@server/generator/portraits/place'
@@ -25,22 +27,30 @@ export async function charactersOf(
   seed: number,
 ): Promise<Picture> {
   const { width, height } = size
-  const busts = []
-  for (const sitter of sitters) busts.push(await bustOf(sitter, seed, style.role))
   const { ground } = await placeFor(style, width, height, seed)
-  const picture = pictureOf(busts, { width, height, ground, colours: coloursOf(ground), seed, low: style.role && -28 })
+  const busts = []
+  for (const sitter of sitters) busts.push(await bustOf(sitter, seed, ground, style.roles[busts.length]))
+  const picture = pictureOf(busts, {
+    width,
+    height,
+    ground,
+    colours: coloursOf(ground),
+    seed,
+    low: style.roles.length ? -28 : undefined,
+  })
   return style.look ? looked(picture, style.look, seed) : picture
 }
 
 /** In the clothes of the photo, or in those of a role. */
-async function bustOf(sitter: KnownPerson, seed: number, role?: Role): Promise<Mesh[]> {
+async function bustOf(sitter: KnownPerson, seed: number, ground: Picture, role?: Role): Promise<Mesh[]> {
   refuseTurned(sitter)
   const looks = await looksOf(sitter)
   const { isMan, colours } = looks
   const strong = isMan ? 0.9 : 0.06
   const build: Build = { scale: 0.74 + 0.08 * strong, shoulders: 0.94 + 0.1 * strong, neck: 0.98 + 0.14 * strong }
-  const costume = role && (await costumed(role, build, seed))
-  const hat = !costume ? 'own' : costume.covers ? 'other' : 'none'
+  const isRing = role === 'king' || role === 'queen'
+  const worn = role && role in headgear ? await headgear[role as keyof typeof headgear]() : []
+  const hat = !role ? 'own' : worn.length && !isRing ? 'other' : 'none'
   const { head, meshes } = headOf(looks, {
     age: ageOf(looks),
     soft: !isMan,
@@ -50,14 +60,20 @@ async function bustOf(sitter: KnownPerson, seed: number, role?: Role): Promise<M
   })
   // A short face brings the shoulders nearer, or the neck would look long.
   const nearer = 0.9 * clamp(head.chin + 8.7, 0, 3)
-  const clothes = costume?.body ?? (await ownClothes(sitter, looks, build, seed))
-  const body = [skinBody(skinLight(colours.skin), build), ...clothes]
+  const skin = skinBody(skinLight(colours.skin), build)
+  const clothes = role
+    ? await costumed(role, build, surroundingsOf(ground))
+    : await ownClothes(sitter, looks, build, seed)
+  const body = [role ? throatOf(skin) : skin, ...clothes]
   return [
-    ...meshes.map((mesh) => (costume?.isRing && mesh.surface.strands ? withinCrown(mesh) : mesh)),
-    ...(costume?.head ?? []),
+    ...meshes.map((mesh) => (isRing && mesh.surface.strands ? withinCrown(mesh) : mesh)),
+    ...worn,
     ...body.map((mesh) => moved(mesh, (place) => plus(place, [0, nearer, 0]), true)),
   ]
 }
+
+/** Below the collar of a costume there is no skin. */
+const throatOf = (skin: Mesh): Mesh => ({ ...skin, surface: { ...skin.surface, cut: (_, v) => v > 0.36 } })
 
 async function ownClothes(sitter: KnownPerson, looks: Looks, build: Build, seed: number): Promise<Mesh[]> {
   const { outfit, clothes } = await dressOf(sitter, looks, seed)

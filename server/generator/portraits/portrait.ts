@@ -7,14 +7,16 @@ import { mixed, scaled } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture, mapPlanes, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { pick, type Random, randomFrom } from '@server/generator/pixels/random'
 import { blurred, merged } from '@server/generator/pixels/values'
+import { dressedAs } from '@server/generator/portraits/costume'
 import { dotted, type FilmStock, filmed, rayed } from '@server/generator/portraits/finishes'
 import { evened, litBy, type SceneLight } from '@server/generator/portraits/light'
 import { pairFor } from '@server/generator/portraits/pair'
 import { placeFor } from '@server/generator/portraits/place'
+import { hatOf, standsInRole, withoutBody } from '@server/generator/portraits/role'
 import type { Sitter } from '@server/generator/portraits/sitter'
 import { bodyBelow, gathered, type Stand } from '@server/generator/portraits/standing'
 import type { PortraitStyle } from '@server/generator/portraits/style'
-import { coversHair, isEyeWear, isTall, keepsOwn, wearing } from '@server/generator/portraits/worn'
+import { coversHair, isEyeWear, isTall, keepsOwn, type Worn, wearing } from '@server/generator/portraits/worn'
 import { clamp, smoothStep } from '@/platform/numbers'
 
 const alone: Stand = { face: 0.37, x: 0.5, y: 0.46 }
@@ -36,34 +38,45 @@ export async function portraitOf(
   seed: number,
 ): Promise<Picture> {
   const { scene, light, colours } = style
-  const worn = style.worn && sitters.every((sitter) => keepsOwn(style.worn!, sitter)) ? undefined : style.worn
+  const inRole = sitters.some(({ part }) => part)
+  const wornBy = (sitter: Sitter): Worn | undefined => {
+    const thing = style.worn ?? hatOf(sitter)
+    return thing && !keepsOwn(thing, sitter) ? thing : undefined
+  }
   // Prints forgive poor photos: they are what comes when nothing else is asked for.
-  const look = style.look ?? (scene || light ? 'cinema' : 'pop')
-  const roomAbove = worn && isTall(worn)
+  const look = style.look ?? (scene || light || inRole ? 'cinema' : 'pop')
+  const things = sitters.flatMap((sitter) => wornBy(sitter) ?? [])
+  const roomAbove = things.some(isTall)
   // Whose photo ends soon below the chin can only stand in front.
   const inOrder = sitters.length > 1 ? sitters.toSorted((one, other) => bodyBelow(one) - bodyBelow(other)) : sitters
-  const hatted = worn && coversHair(worn)
   const shown = inOrder.map((sitter) => {
-    const { cut, wears } = sitter
-    return { ...sitter, cut: hatted && !wears.hat ? { ...cut, top: false } : cut }
+    const thing = wornBy(sitter)
+    const person = sitter.part ? withoutBody(sitter, height / width) : sitter
+    return thing && coversHair(thing) ? { ...person, cut: { ...person.cut, top: false } } : person
   })
   const isAway = scene !== undefined && scene !== 'studio'
   // Hair that the photo cuts off has to end with the frame.
-  const isFree = isAway && shown.length === 1 && !shown[0]!.cut.top
+  const isFree = isAway && !inRole && shown.length === 1 && !shown[0]!.cut.top
   const ownStand = isFree ? travelling(shown[0]!) : roomAbove ? underHat : alone
-  const stands = shown.length > 1 ? pairFor(shown, width, height, roomAbove) : [ownStand]
-  const people = gathered(shown, stands, width, height, roomAbove || isFree)
+  const stands = inRole
+    ? standsInRole(shown, height / width, roomAbove)
+    : shown.length > 1
+      ? pairFor(shown, width, height, roomAbove)
+      : [ownStand]
+  const people = gathered(shown, stands, width, height, roomAbove || isFree || inRole)
   /** Everybody as `drawn` shows them, with what the style puts on them. */
   const group = async (lamps: SceneLight, drawn: (person: Sitter) => Picture): Promise<Picture> => {
     const pictures: Picture[] = []
     for (const person of people) {
-      const picture = drawn(person)
-      pictures.push(worn ? await wearing(picture, person, worn, lamps) : picture)
+      const lit = drawn(person)
+      const picture = person.part ? await dressedAs(lit, person, person.part, lamps) : lit
+      const thing = wornBy(person)
+      pictures.push(thing ? await wearing(picture, person, thing, lamps) : picture)
     }
     return together(pictures, people)
   }
   // Glasses would be taken for shadows of the face.
-  const isBare = ({ wears }: Sitter) => !wears.glasses && !(worn && isEyeWear(worn))
+  const isBare = ({ wears }: Sitter) => !wears.glasses && !(style.worn && isEyeWear(style.worn))
   const faces = people.filter(isBare).map(({ face }) => face)
   if (look === 'sketch' || look === 'pop' || look === 'comic' || look === 'anime') {
     const { person, ground, dots } = inksFor(colours, randomFrom(seed))

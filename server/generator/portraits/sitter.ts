@@ -1,3 +1,4 @@
+import type { Role } from '@server/generator/characters/costumes'
 import type { Appearance } from '@server/generator/faces/appearance'
 import { place } from '@server/generator/faces/landmarks'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
@@ -26,6 +27,8 @@ export interface Sitter {
   cut: { left: boolean; right: boolean; top: boolean; bottom: boolean }
   /** The own things, which nothing of the same kind is put on top of. */
   wears: { glasses: boolean; hat: boolean }
+  /** What they are dressed as; its clothes are cut for a body that the photo may not show. */
+  part?: { role: Role; isMan: boolean }
 }
 
 /** What cutting out tells; the rest of a sitter is known without it. */

@@ -18,12 +18,13 @@ describe('the words of a portrait', () => {
   it.each([
     ['pop-art with sunglasses', { look: 'pop', worn: 'sunglasses', light: undefined, scene: undefined }],
     ['on film with cat-glasses, neon light, plain black studio', { look: 'cinema', worn: 'cat', light: 'neon' }],
-    ['as a king, plain gold studio', { kind: 'character', role: 'king', worn: undefined }],
-    ['character in a forest', { kind: 'character', role: undefined }],
+    ['as a king, plain gold studio', { kind: 'portrait', roles: ['king'], worn: undefined }],
+    ['character in a forest', { kind: 'character', roles: [] }],
+    ['a viking as a cartoon character', { kind: 'character', roles: ['viking'] }],
     ['an anime character', { kind: 'character', look: undefined }],
-    ['astronaut', { role: 'astronaut', scene: { place: 'space' } }],
-    ['as a businessman', { role: 'suit', scene: { place: 'city' } }],
-    ['a pirate in a forest', { role: 'pirate', scene: { place: 'forest' } }],
+    ['astronaut', { roles: ['astronaut'], scene: { place: 'space' } }],
+    ['as a businessman', { roles: ['suit'], scene: { place: 'city' } }],
+    ['a pirate in a forest', { roles: ['pirate'], scene: { place: 'forest' } }],
     ['in a navy suit, plain grey studio', { kind: 'portrait', look: undefined, scene: 'studio' }],
     ['watercolour with a wreath, meadow by day', { worn: 'wreath', scene: { place: 'meadow' } }],
   ])('%s', (prompt, style) => {

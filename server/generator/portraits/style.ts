@@ -14,7 +14,8 @@ export interface PortraitStyle {
   kind: 'portrait' | 'character'
   look?: Look
   worn?: Worn
-  role?: Role
+  /** One for each person, or one for all. */
+  roles: readonly Role[]
   /** Only lamps that are named; a scene has its own light. */
   light?: LightName
   /** Only a place that is named. */
@@ -36,6 +37,8 @@ export const wornThings: Record<Worn, string> = {
   graduate: 'graduation-cap mortarboard',
   cowboy: 'cowboy-hat stetson',
   pirate: 'pirate-hat',
+  viking: 'viking-helmet horned-helmet',
+  chef: 'chef-hat cook-hat toque',
   party: 'party-hat birthday-hat party-cone',
 }
 
@@ -56,7 +59,7 @@ const roles = {
 
 /** Where each of them is met, when no place is asked for. */
 const homes: Record<Role, string> = {
-  king: 'plain crimson studio',
+  king: 'plain brown studio',
   queen: 'plain violet studio',
   doctor: 'plain turquoise studio',
   chef: 'plain orange studio',
@@ -76,8 +79,9 @@ const sights: readonly Subject[] = ['castle', 'lighthouse', 'house', 'balloon', 
 /** Each `variant` has another scene for the same words. */
 export function portraitStyle(wish: Wish, variant = 0): PortraitStyle {
   const worn = wish.find(wornThings)
-  const role = worn ? undefined : wish.find(roles)
-  const isCharacter = wish.has('character') || role !== undefined
+  const played = worn ? [] : wish.all(roles)
+  const [role] = played
+  const isCharacter = wish.has('character')
   const named = wish.find(looks)
   // A character comes out of such a film already.
   const look = isCharacter && (named === 'anime' || named === 'comic') ? undefined : named
@@ -91,7 +95,7 @@ export function portraitStyle(wish: Wish, variant = 0): PortraitStyle {
     kind: isCharacter ? 'character' : 'portrait',
     look,
     worn,
-    role,
+    roles: played,
     light: lamps ? wish.find(lights) : undefined,
     scene: isPlaced || home ? (plan.place === 'studio' ? 'studio' : { ...plan, subjects: seen }) : undefined,
     colours: around.colours,

@@ -27,9 +27,11 @@ export const coversHair = (thing: Worn): boolean =>
 /** What stands above the head needs room in the frame. */
 export const isTall = (thing: Worn): boolean => thing === 'crown' || thing === 'party' || coversHair(thing)
 
-/** Nobody wears two hats, and only dark glasses go over one's own. */
-export const keepsOwn = (worn: Worn, { wears }: Pick<Sitter, 'wears'>): boolean =>
-  isEyeWear(worn) ? wears.glasses && worn !== 'sunglasses' : wears.hat
+/** Nobody wears two hats, but a king his crown on any; and only dark glasses go over one's own. */
+export const keepsOwn = (worn: Worn, { wears, part }: Pick<Sitter, 'wears' | 'part'>): boolean =>
+  isEyeWear(worn)
+    ? wears.glasses && worn !== 'sunglasses'
+    : wears.hat && !(part && (worn === 'crown' || worn === 'tiara'))
 
 /** Puts a thing from the wardrobe onto a person who is already lit: turned as the head is, with its shadow on skin and hair. */
 export async function wearing(

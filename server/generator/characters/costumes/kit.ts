@@ -1,46 +1,12 @@
-import { type Build, type Cloth, clothBody, roll } from '@server/generator/characters/body'
 import { solid } from '@server/generator/characters/surfaces'
 import { noiseFrom } from '@server/generator/pixels/random'
-import { css, hex, type Light, scaled } from '@server/generator/render/colour'
+import type { Light } from '@server/generator/render/colour'
 import { ball, type Mesh, type Spot, type Surface, sheet, tube } from '@server/generator/render/mesh'
 import { drawnOn } from '@server/generator/render/texture'
 import type { Vec } from '@server/generator/render/vector'
 import { mix, smoothStep } from '@/platform/numbers'
 
-export interface Dress {
-  body: Mesh[]
-  /** Turns along with the head. */
-  head: Mesh[]
-  /** Hides all hair but what hangs below. */
-  covers?: boolean
-  /** Lies around the hair, and presses it to the head. */
-  isRing?: boolean
-}
-
 export const noise = noiseFrom(21)
-export const fur = (colour: Light): Surface =>
-  solid(colour, 0, 20, (spot: Spot) => {
-    const deep = noise(spot.u * 40, spot.v * 150) + noise(spot.u * 90, spot.v * 330) * 0.6 - 0.8
-    spot.nx += deep * 0.9
-    spot.ny += deep * 0.9
-    const shade = 0.9 + deep * 0.25
-    spot.red *= shade
-    spot.green *= shade
-    spot.blue *= shade
-  })
-/** White fur with small black tails. */
-export const ermine = (colour: Light): Surface => {
-  const hairs = fur(colour)
-  return {
-    paint(spot) {
-      hairs.paint(spot)
-      const [across, down] = [spot.x * 0.42, (spot.y - Math.abs(spot.x) * 0.25) * 0.42]
-      const row = Math.floor(down)
-      const [x, y] = [((((across + (row % 2) * 0.5) % 1) + 1) % 1) - 0.5, down - row - 0.5]
-      if (Math.hypot(x * 2.6, y) < 0.26 - y * 0.14) spot.red = spot.green = spot.blue = 0.015
-    },
-  }
-}
 
 /** Polished metal: it shows a bright sky, a dark horizon and the warm ground in front of it, bent by its own form. */
 export const metal = (colour: Light, bumps?: (spot: Spot) => void): Surface =>
@@ -162,34 +128,3 @@ export function crown(colour: Light, gem: Light, points: number, high: number, o
   }).flat()
   return [body, ...gems]
 }
-
-/** What every costume is sewn with, in its main and its second colour. */
-export function sewingKit(main: Light, second: Light, build: Build, seed: number) {
-  // A crease on each side parts the arms from the chest.
-  const arms = [60, 420].map(
-    (x) =>
-      `<path d="M${x} 118C${x + (240 - x) * 0.16} 170 ${x + (240 - x) * 0.2} 240 ${x + (240 - x) * 0.18} 400" fill="none" stroke="#000" stroke-width="9" stroke-linecap="round" opacity=".28" filter="url(#soft)"/>`,
-  )
-  const soft = '<filter id="soft" x="-50%" width="200%"><feGaussianBlur stdDeviation="4"/></filter>'
-  const body = (drawing: string, more: Partial<Cloth> = {}) =>
-    clothBody({ folds: 0.6, drawing: `${drawing}${soft}${arms.join('')}`, ...more }, build, seed)
-  const [a, b] = [css(main), css(second)]
-  const dark = css(scaled(main, 0.5))
-  const white = hex('#f1ece4')
-  const gold = hex('#e2ad45')
-  const full = (color: string) => `<rect x="-10" y="-40" width="500" height="450" fill="${color}"/>`
-  const vee = (depth: number, wide: number, color: string) =>
-    `<path d="M-10 400V-40H${240 - wide}L240 ${depth}L${240 + wide} -40H490V400z" fill="${color}"/>`
-  const furCollar = (size = 2, colour = white) =>
-    roll(
-      build,
-      fur(colour),
-      (front) => size * (1.15 - front * 0.2),
-      (front) => 0.37 + front * 0.08,
-    )
-  const seams = (path: string, color: string, size = 2) =>
-    `<path d="${path}" fill="none" stroke="${color}" stroke-width="${size}" stroke-linecap="round"/>`
-  return { a, b, body, build, dark, full, furCollar, gold, main, seams, second, vee, white }
-}
-export type SewingKit = ReturnType<typeof sewingKit>
-export type Tailor = (kit: SewingKit) => Promise<Dress>

@@ -1,280 +1,323 @@
-import { band, bodyAt, roll } from '@server/generator/characters/body'
 import {
-  badge,
-  brim,
-  cone,
-  crown,
-  ermine,
-  folds,
-  fur,
-  metal,
-  noise,
-  type SewingKit,
+  cabochon,
+  leather,
+  linen,
+  mesh,
+  satin,
+  shaded,
+  velvet,
+  type Weave,
+  wool,
+} from '@server/generator/characters/costumes/fabrics'
+import { ermine, furCape, furCollar, pelt } from '@server/generator/characters/costumes/furs'
+import {
+  brass,
+  creases,
+  hemmed,
+  line,
+  placeOn,
+  pleats,
+  type Relief,
+  sewn,
+  strip,
   type Tailor,
-} from '@server/generator/characters/costumes/kit'
-import { cover } from '@server/generator/characters/extras'
-import { solid } from '@server/generator/characters/surfaces'
-import { css, hex, scaled } from '@server/generator/render/colour'
-import { ball, type Spot, sheet, tube } from '@server/generator/render/mesh'
-import { times, type Vec } from '@server/generator/render/vector'
+  whole,
+  wound,
+} from '@server/generator/characters/costumes/tailoring'
+import { hall, pearl, polished, type Surroundings } from '@server/generator/headwear/materials'
+import { noiseFrom } from '@server/generator/pixels/random'
+import { css, hex, type Light, scaled } from '@server/generator/render/colour'
+import { ball, type Mesh, type Surface, sheet, tube } from '@server/generator/render/mesh'
+import { plus, type Vec } from '@server/generator/render/vector'
 import { mix, smoothStep } from '@/platform/numbers'
 
-/** A cape of ermine over the shoulders and a chain on it, above a robe of velvet. */
-const court =
-  (ruler: 'king' | 'queen'): Tailor =>
-  async ({ a, b, body, build, full, gold, seams, white }) => {
-    const jewel = solid(ruler === 'king' ? hex('#b3142e') : hex('#2f6fd0'), 1.4, 50)
-    const hangs = (turn: number) => 0.6 + 0.16 * Math.cos(turn)
-    const chain = Array.from({ length: 17 }, (_, index) => {
-      const turn = (index - 8) * 0.15
-      return ball(bodyAt(turn, hangs(turn), build, 2.5), times([1, 1, 1], index % 2 ? 0.75 : 0.5), metal(gold), 9)
-    })
-    return {
-      body: [
-        await body(
-          `${full(a)}<path d="M204 0h72v400h-72z" fill="${b}"/>${seams('M204 0V400M276 0V400', css(gold), 8)}${[150, 190, 230, 270].map((y) => `<circle cx="240" cy="${y}" r="7" fill="${css(gold)}"/>`).join('')}`,
-          { folds: 0.9, gloss: 0.05 },
-        ),
-        band(
-          build,
-          ermine(white),
-          () => [0.36, 0.9],
-          (turn) => [0.56 + 0.03 * Math.cos(turn * 9), 1.5],
-          0.06,
-          0.9,
-        ),
-        roll(
-          build,
-          ermine(white),
-          (front) => 1.5 - front * 0.3,
-          (front) => 0.36 + front * 0.05,
-        ),
-        ...chain,
-        ball(bodyAt(0, 0.81, build, 2.7), [1.5, 1.9, 0.7], metal(gold), 12),
-        ball(bodyAt(0, 0.81, build, 3.2), [0.95, 1.3, 0.5], jewel, 12),
-      ],
-      head: ruler === 'king' ? crown(gold, hex('#c41f3c'), 9, 2.6) : crown(gold, hex('#3f7fd9'), 9, 3.4, 0.5),
-      isRing: true,
-    }
+const noise = noiseFrom(17)
+const thread = '#e0ac4c'
+
+/** A stone in a setting. */
+const jewel = (place: Vec, size: number, stone: Surface, metal: Surface): Mesh[] => [
+  ball(place, [size, size, size * 0.45], metal, 14),
+  ball(plus(place, [0, 0, size * 0.28]), [size * 0.72, size * 0.72, size * 0.42], stone, 14),
+]
+
+const damask = (colour: string) =>
+  `<defs><pattern id="d" width="56" height="76" patternUnits="userSpaceOnUse"><g fill="${colour}"><path id="m" d="M28 4c7 8 10 15 4 22 8-4 14-1 15 6-6-3-11-1-13 4 4 2 5 7 2 11-1-4-4-6-8-6s-7 2-8 6c-3-4-2-9 2-11-2-5-7-7-13-4 1-7 7-10 15-6-6-7-3-14 4-22zM26 48h4l3 14-5 8-5-8z"/><use href="#m" x="-28" y="38"/><use href="#m" x="28" y="38"/><use href="#m" x="-28" y="-38"/><use href="#m" x="28" y="-38"/></g></pattern></defs>`
+
+/** Hammered and scratched by use. */
+const steelOf = (colour: Light, around: Surroundings): Surface => {
+  const bright = polished(colour, around, 0.05)
+  return {
+    paint(spot) {
+      const [x, y] = [spot.x + spot.z * 0.6, spot.y]
+      const scratch = noise(x * 2.2 + y * 9, y * 2 - x * 0.7) - 0.5
+      spot.nx += scratch * 0.1 + (noise(x * 0.9, y * 0.9) - 0.5) * 0.16
+      spot.ny += scratch * 0.1 + (noise(x * 0.9 + 30, y * 0.9) - 0.5) * 0.16
+      bright.paint(spot)
+      shaded(spot, 0.82 + scratch * 0.3 + (noise(x * 0.5 + 60, y * 0.5) - 0.5) * 0.35)
+    },
   }
-
-/** Iron rings, row by row. */
-const mail = solid(hex('#7d848d'), 0.5, 24, (spot) => {
-  const [across, down] = [spot.u * 190, spot.v * 17]
-  const ring = Math.hypot(((across + (Math.floor(down) % 2) * 0.5) % 1) - 0.5, (down % 1) - 0.5) * 2
-  const shade = 0.25 + 0.75 * Math.exp(-(((ring - 0.72) / 0.3) ** 2))
-  spot.red *= shade
-  spot.green *= shade
-  spot.blue *= shade
-})
-
-/** Scratches and hammer marks. */
-const hammered = (spot: Spot) => {
-  spot.nx += (noise(spot.x * 0.35 + 20, spot.y * 0.35 + 20) - 0.5) * 0.05
-  spot.ny += (noise(spot.x * 0.35 + 60, spot.y * 0.35 + 40) - 0.5) * 0.05
 }
 
-/** Out of stories and feasts. */
+/** Iron rings, row by row. */
+const mail: Weave = (spot, x, y) => {
+  const row = Math.floor(y * 3.4)
+  const [across, down] = [(((x * 3 + (row % 2) * 0.5) % 1) + 1) % 1, (((y * 3.4) % 1) + 1) % 1]
+  const ring = Math.hypot(across - 0.5, down - 0.5) * 2
+  spot.nx += (across - 0.5) * 1.6
+  spot.ny -= (down - 0.5) * 1.6
+  spot.gloss = 0.5
+  spot.tight = 12
+  shaded(spot, 0.16 + 1.1 * Math.exp(-(((ring - 0.7) / 0.26) ** 2)))
+}
+
+/** A rounded plate over a shoulder, open below, with its rim. */
+function shoulderPlate([x, y, z]: Vec, size: number, steel: Surface, rim: Surface): Mesh[] {
+  const at = (turn: number, tilt: number): Vec => [
+    x + Math.sin(tilt) * Math.sin(turn) * size,
+    y + Math.cos(tilt) * size * 0.78,
+    z + Math.sin(tilt) * Math.cos(turn) * size,
+  ]
+  const low = 1.78
+  const edge = Array.from({ length: 81 }, (_, index) => at((index / 80) * 2 * Math.PI, low))
+  return [sheet(60, 30, (u, v) => at(u * 2 * Math.PI, v * low), steel, true), tube(edge, () => 0.22, rim, 10)]
+}
+
+/** The chest of somebody who lifts cars. */
+const strong: Relief = (across, down) => {
+  const x = Math.abs(across)
+  const chest = 1.7 * Math.exp(-(((x - 7) / 5.2) ** 4) - ((down - 19.5) / 5.6) ** 4)
+  const middle = -0.6 * Math.exp(-((x / 0.9) ** 2)) * smoothStep(down, 12, 17)
+  const belly = 0.35 * Math.abs(Math.sin((down - 27) * 0.62)) * smoothStep(down, 27, 29) * smoothStep(x, 7, 5)
+  const shoulder = 1.1 * Math.exp(-(((x - 19.5) / 3.6) ** 2) - ((down - 13) / 6) ** 2)
+  return chest + middle + belly + shoulder + creases(0.12)(across, down)
+}
+
+const star = (x: number, y: number, size: number, turn = 0) =>
+  `<path transform="translate(${x} ${y}) rotate(${turn}) scale(${size / 10})" d="M0-14L3-3L14 0L3 3L0 14L-3 3L-14 0L-3-3z"/>`
+
 export const legends = {
-  king: court('king'),
-  queen: court('queen'),
-  knight: async ({ body, build, full, gold, main, seams }: SewingKit) => {
-    const steel = metal(main, hammered)
-    return {
-      body: [
-        await body(
-          `<defs><linearGradient id="steel"><stop offset="0" stop-color="#4d555e"/><stop offset=".22" stop-color="#8b949e"/><stop offset=".36" stop-color="#dfe5ea"/><stop offset=".48" stop-color="#a9b2bb"/><stop offset=".5" stop-color="#f4f7f9"/><stop offset=".52" stop-color="#7c858f"/><stop offset=".68" stop-color="#b9c1c9"/><stop offset=".82" stop-color="#69727c"/><stop offset="1" stop-color="#3d444c"/></linearGradient></defs>${full('url(#steel)')}${seams('M96 190C170 226 220 236 240 262C260 236 310 226 384 190M110 232C180 262 222 272 240 298C258 272 300 262 370 232', '#3a4148', 5)}${seams('M96 185C170 221 220 231 240 257C260 231 310 221 384 185', css(gold), 4)}${seams('M240 126l20 24-20 34-20-34zM240 112v14M206 150h14M274 150h-14', css(gold), 4)}`,
-          { folds: 0, gloss: 0.5, loose: 1.3 },
-        ),
-        band(
-          build,
-          mail,
-          () => [0.24, 0.8],
-          () => [0.55, 1.6],
-          0,
-          0.5,
-        ),
-        // Rounded plates lie over one another from the shoulder down the arm.
-        ...[-1, 1].flatMap((side) =>
-          [2, 1, 0].flatMap((plate) => {
-            const [x, y, z] = bodyAt(side * 1.5, 0.55 + plate * 0.085, build, -3.6 + plate * 0.9)
-            const size = 7.4 - plate * 0.5
-            const rim = Array.from({ length: 41 }, (_, index): Vec => {
-              const turn = (index / 40) * 2 * Math.PI
-              return [x + Math.sin(turn) * size * 0.98, y - 1.4, z + Math.cos(turn) * size * 0.98]
-            })
-            return [ball([x, y, z], [size, 5.4, size], steel), tube(rim, () => 0.3, metal(gold), 8, true)]
-          }),
-        ),
-      ],
-      head: [],
-    }
+  king: async ({ build, main, second, around }) => {
+    const gold = polished(brass, around, 0.14)
+    const chain = Array.from({ length: 19 }, (_, index) => {
+      const turn = (index - 9) * 0.145
+      const place = placeOn(build, turn, 72 + 78 * Math.cos(turn * 1.12) ** 2, 3.1)
+      return index % 2
+        ? jewel(place, 1.15, index % 4 === 1 ? cabochon(hex('#7e0a1e')) : pearl(around), gold)
+        : [ball(place, [0.85, 0.6, 0.5], gold, 10)]
+    })
+    const pendant = placeOn(build, 0, 176, 3)
+    return [
+      await sewn(build, {
+        drawing: `${whole(css(main))}<path d="M200-60h80v470h-80z" fill="${css(second)}"/>`,
+        embroidery: `${damask(thread)}<path d="M208-60h64v470h-64z" fill="url(#d)"/>${line('M200-60V410M280-60V410', thread, 7)}`,
+        ...{ weave: velvet, off: 0.9, relief: pleats(6.5, 1.5) },
+      }),
+      ...furCape(build, 22, 150, 1.3, ermine(4, 17)),
+      ...furCollar(build, 2.1, 40, ermine(1, 13)),
+      ...chain.flat(),
+      ...jewel(pendant, 1.8, cabochon(hex('#7e0a1e')), gold),
+      ball(plus(pendant, [0, -2.9, 0]), [0.7, 0.9, 0.7], pearl(around), 12),
+    ]
   },
-  hero: async ({ b, body, build, full, gold, main, second }: SewingKit) => {
-    return {
-      body: [
-        await body(
-          `${full(css(main))}<path d="M240 96l66 26-12 58-54 42-54-42-12-58z" fill="${b}" stroke="${css(gold)}" stroke-width="7"/><path d="M252 116l-38 46h24l-10 36 40-48h-24z" fill="${css(gold)}"/>`,
-          { folds: 0.25, loose: 0.4, gloss: 0.12 },
+  queen: async ({ build, main, second, around }) => {
+    const gold = polished(brass, around, 0.1)
+    const white = pearl(around)
+    const row = (count: number, size: number, at: (turn: number) => readonly [number, number], reach = 1.75): Mesh[] =>
+      Array.from({ length: count }, (_, index) => {
+        const turn = mix(-reach, reach, index / (count - 1))
+        return ball(placeOn(build, turn, ...at(turn)), [size, size, size], white, 8)
+      })
+    const pendant = placeOn(build, 0, 130, 1.9)
+    return [
+      await sewn(build, {
+        drawing: whole(css(second)),
+        embroidery: `${damask(thread)}<path d="M-10 40H490V410H-10z" fill="url(#d)"/>`,
+        ...{ weave: satin, off: 0.6, relief: creases(0.9) },
+      }),
+      strip(
+        build,
+        [-Math.PI, Math.PI],
+        (turn, across) => [mix(14 - 5 * (1 - Math.cos(turn)), 44, across), 0.6 + 0.5 * (1 - across)],
+        hemmed(second, satin, [42, 5]),
+      ),
+      ...row(48, 0.4, (turn) => [15 - 5 * (1 - Math.cos(turn)), 1.25]),
+      ...row(48, 0.4, (turn) => [42 - 4 * (1 - Math.cos(turn)), 0.9]),
+      ...row(54, 0.5, (turn) => [50 + 68 * Math.max(0, Math.cos(turn * 1.25)) ** 1.4, 1.3], 1.25),
+      ...jewel(pendant, 1.7, cabochon(main), gold),
+      ball(plus(pendant, [0, -2.3, 0]), [0.6, 0.85, 0.6], white, 12),
+      await sewn(build, {
+        drawing: `<path d="M-10 410V-60H128C120 90 128 250 150 410zM490 410V-60H352C360 90 352 250 330 410z" fill="${css(main)}"/>`,
+        ...{ weave: velvet, off: 1.5, relief: pleats(6, 1.5) },
+      }),
+      ...[-1, 1].flatMap((side) =>
+        pelt(
+          (u, v) => {
+            const height = mix(10, 330, u)
+            const turn = side * mix(0.62, 1.04, v) * (1 - 0.22 * smoothStep(height, 60, 300))
+            return placeOn(build, turn, height, 2 + Math.sin(Math.PI * v))
+          },
+          { hairs: 16000, long: 1.3, stands: 0.5, colour: (u, v) => ermine(2, 9)(v * 0.25 + u, v), seed: 5 },
         ),
-        band(
-          build,
-          solid(main, 0.1),
-          () => [0.24, 0.5],
-          () => [0.4, 0.8],
-          0,
-          0.2,
-        ),
-        // The cape lies over both shoulders.
-        ...[-1, 1].map((side) =>
-          sheet(
-            40,
-            40,
-            (u, v): Vec => {
-              const turn = side * mix(0.42 + 0.55 * v, 3.1, u)
-              const pleat = Math.sin(u * 22) * 0.35 * smoothStep(v, 0, 0.5)
-              return bodyAt(turn, mix(0.38 + 0.06 * (1 - u), 1, v), build, 1.5 + pleat + v * 1.6)
-            },
-            solid(second, 0.06, 14, folds),
-          ),
-        ),
-      ],
-      head: [],
-    }
+      ),
+    ]
   },
-  pirate: async ({ a, body, build, gold, main, seams, vee, white }: SewingKit) => {
-    const felt = scaled(main, 0.3)
-    return {
-      body: [
-        await body(`${vee(165, 62, css(white))}${seams('M204 66L276 108M276 66L204 108', '#9c8f80', 4)}`, {
-          folds: 1.4,
+  knight: async ({ build, main, second, around }) => {
+    const room = hall(around)
+    const gold = polished(brass, room, 0.06)
+    const steel = steelOf(main, room)
+    const collar = (turn: number, across: number): readonly [number, number] => {
+      const front = Math.cos(turn) * 0.5 + 0.5
+      return [
+        mix(2 + 10 * front, 40 + 34 * front, across),
+        0.75 + 1.4 * smoothStep(across, 0.3, 1) + 0.35 * smoothStep(across, 0.12, 0),
+      ]
+    }
+    const rim = (across: number) =>
+      tube(
+        Array.from({ length: 121 }, (_, index) =>
+          placeOn(build, (index / 60 - 1) * Math.PI, ...collar((index / 60 - 1) * Math.PI, across)),
+        ),
+        () => 0.24,
+        gold,
+        8,
+      )
+    return [
+      // A coat over the mail, with the arms of the house.
+      await sewn(build, { drawing: whole('#6f767e'), weave: mail, off: 0.8, relief: creases(0.6) }),
+      await sewn(build, {
+        drawing: `<path d="M116 410V40C170 60 190 84 240 84C290 84 310 60 364 40V410z" fill="${css(second)}"/>`,
+        embroidery: `${line('M124 60V410M356 60V410', thread, 5)}<g fill="${thread}"><path d="M240 108c20 22 26 44 10 66 26-14 50-2 46 26-4 16-24 16-26 2-10 0-18 6-20 18h22v14h-20c2 16 8 26 16 34l-28 22-28-22c8-8 14-18 16-34h-20v-14h22c-2-12-10-18-20-18-2 14-22 14-26-2-4-28 20-40 46-26-16-22-10-44 10-66z"/></g>`,
+        ...{ weave: wool, off: 1.3, relief: pleats(8, 0.8, 8) },
+      }),
+      strip(build, [-Math.PI, Math.PI], collar, steel),
+      ...[0.01, 0.42, 1].map(rim),
+      ...Array.from({ length: 17 }, (_, index) => {
+        const turn = (index - 8) * 0.2
+        const [height, off] = collar(turn, 0.86)
+        return ball(placeOn(build, turn, height, off + 0.1), [0.3, 0.3, 0.25], gold, 8)
+      }),
+      ...[-1, 1].flatMap((side) =>
+        [0, 1, 2, 3].flatMap((lame) => {
+          const [x, y] = placeOn(build, side * 1.5, 92, -4.6)
+          return shoulderPlate([x + side * lame * 0.4, y - lame * 2.6, -4.4], 8.4 - lame * 0.35, steel, gold)
         }),
-        await body(
-          `<path d="M-10 400V-40H166C180 120 192 260 196 400zM490 400V-40H314C300 120 288 260 284 400z" fill="${a}"/>${seams('M174 -40C188 120 200 260 204 400M306 -40C292 120 280 260 276 400', css(gold), 9)}${[120, 160, 200, 240].map((y) => `<circle cx="${174 + y / 16}" cy="${y}" r="6" fill="${css(gold)}"/><circle cx="${306 - y / 16}" cy="${y}" r="6" fill="${css(gold)}"/>`).join('')}`,
-          { loose: 1.2 },
-        ),
-        roll(
-          build,
-          solid(main, 0.03, 12, folds),
-          (front) => 1.5 - front * 0.5,
-          (front) => 0.36 + front * 0.1,
-          0.5,
-        ),
-      ],
-      head: [
-        cover(
-          () => 0.4,
-          (high) => 1 + 2.4 * smoothStep(high, 0, 0.6),
-          solid(felt, 0.04, 10),
-        ),
-        // Folded up on three sides.
-        ...brim(felt, 1, 1.5, (turn) => 5.8 * (0.5 + 0.5 * Math.cos(turn * 3 + Math.PI)) ** 0.7, 8.4, gold),
-        await badge(
-          '<g fill="#f1ece4" stroke="#f1ece4"><path d="M14 74L86 96M86 74L14 96" stroke-width="9" stroke-linecap="round"/><path d="M50 8c-24 0-34 16-34 32 0 12 6 18 12 22v14h44V62c6-4 12-10 12-22C84 24 74 8 50 8z"/></g><g fill="#17121a"><circle cx="36" cy="42" r="9"/><circle cx="64" cy="42" r="9"/><path d="M50 50l5 11H45zM42 66v10M50 66v10M58 66v10" stroke="#17121a" stroke-width="2.5"/></g>',
-          [0, 12.4, 6.6],
-          5.6,
-        ),
-      ],
-      covers: true,
-    }
+      ),
+    ]
   },
-  wizard: async ({ a, body, build, full, gold, main, second }: SewingKit) => {
-    const star = (x: number, y: number, size: number) =>
-      `<path transform="translate(${x} ${y}) scale(${size / 10})" d="M0-14L4-4L14 0L4 4L0 14L-4 4L-14 0L-4-4z" fill="${css(gold)}"/>`
-    const stars = [
-      [110, 130, 9],
-      [150, 190, 13],
-      [330, 130, 11],
-      [376, 196, 9],
-      [296, 216, 8],
-      [196, 232, 7],
-    ] as const
-    return {
-      body: [
-        await body(`${full(a)}${stars.map(([x, y, size]) => star(x, y, size)).join('')}`, { folds: 1.3, loose: 0.9 }),
-        band(
-          build,
-          solid(second, 0.05, 12, folds),
-          () => [0.36, 1],
-          () => [0.5, 1.6],
-          0.05,
-          0.7,
-        ),
-        ball(bodyAt(0, 0.52, build, 2.1), [1.5, 1.5, 0.7], metal(gold), 12),
-        ball(bodyAt(0, 0.52, build, 2.7), [0.9, 0.9, 0.5], solid(hex('#37c2b0'), 1.4, 50), 12),
-      ],
-      head: [
-        cone(main, 21, 0.55, 1.02),
-        ...brim(main, 1, 1.75, (turn) => Math.cos(turn * 2) * 0.9 - 1),
-        cover(
-          () => 0.42,
-          (high) => (high < 0.14 ? 1.7 : -2),
-          metal(gold),
-          60,
-        ),
-      ],
-      covers: true,
-    }
+  hero: async ({ build, main, second, around }) => {
+    const gold = polished(brass, around, 0.06)
+    const rim = css(scaled(main, 0.35))
+    return [
+      await sewn(build, {
+        drawing: `${whole(css(main))}${line('M240 20V110M196 58C180 110 120 130 84 128M284 58C300 110 360 130 396 128M150 260C180 300 200 340 206 410M330 260C300 300 280 340 274 410', rim, 2.4)}<path d="M240 128l68 26-12 56-56 46-56-46-12-56z" fill="${css(second)}"/>`,
+        embroidery: `<path d="M240 128l68 26-12 56-56 46-56-46-12-56z" fill="none" stroke="${thread}" stroke-width="7" stroke-linejoin="round"/><path d="M254 146l-42 46h26l-12 42 44-52h-26z" fill="${thread}"/>`,
+        ...{ weave: mesh, off: 0.5, relief: strong },
+      }),
+      strip(
+        build,
+        [-Math.PI, Math.PI],
+        (turn, across) => {
+          const front = Math.cos(turn) * 0.5 + 0.5
+          return [mix(1 + 9 * front, 34 + 16 * front, across), 0.55 + 0.4 * Math.sin(across * Math.PI)]
+        },
+        hemmed(scaled(main, 0.8), mesh, [42, 5]),
+      ),
+      await sewn(build, {
+        drawing: `<path d="M-10 410V-60H196C196 40 190 74 150 96C96 126 62 170 44 410zM490 410V-60H284C284 40 290 74 330 96C384 126 418 170 436 410z" fill="${css(second)}"/>`,
+        ...{ weave: wool, off: 1.9, relief: (across, down) => pleats(3.6, 1.5, -2)(across, down) },
+      }),
+      ...[-1, 1].flatMap((side) => jewel(placeOn(build, side * 0.6, 88, 2.9), 1.7, gold, gold)),
+    ]
   },
-  viking: async ({ a, body, build, full, gold, seams }: SewingKit) => {
-    const pelt = fur(hex('#7a5a3e'))
-    const iron = metal(hex('#8e959e'), hammered)
-    return {
-      body: [
-        await body(
-          `${full(a)}${seams('M110 60L380 330M370 60L100 330', '#3f2716', 24)}${seams('M110 60L380 330M370 60L100 330', '#6b4526', 16)}<circle cx="240" cy="192" r="30" fill="${css(gold)}"/><circle cx="240" cy="192" r="18" fill="none" stroke="#7a5316" stroke-width="4"/>`,
-          { folds: 0.6, loose: 0.7 },
-        ),
-        band(
-          build,
-          pelt,
-          () => [0.34, 1.4],
-          (turn) => [0.57 + 0.03 * Math.sin(turn * 7), 2],
-          0.05,
-          1.6,
-        ),
-        roll(
-          build,
-          pelt,
-          (front) => 2.3 - front * 0.3,
-          (front) => 0.35 + front * 0.06,
-        ),
-      ],
-      head: [
-        cover(
-          () => 0.32,
-          () => 1.3,
-          iron,
-        ),
-        cover(
-          () => 0.3,
-          (high) => (high < 0.14 ? 1.9 : -2),
-          metal(gold),
-          60,
-        ),
-        // A band from the brow over the crown, with rivets.
-        ...Array.from({ length: 9 }, (_, index) => {
-          const tilt = mix(0.42, 1.5, index / 8)
-          return ball([0, 4.5 + Math.sin(tilt) * 10.8, Math.cos(tilt) * 11.2 - 4], [0.55, 0.55, 0.55], metal(gold), 8)
+  pirate: async ({ build, main, second, around }) => {
+    const gold = polished(brass, around, 0.1)
+    const edge = (side: number) => (x: number) => 240 + side * x
+    const braid = [-1, 1].map((side) => {
+      const x = edge(side)
+      return line(
+        `M${x(78)}-20C${x(70)} 100 ${x(58)} 250 ${x(62)} 410M${x(92)} 60C${x(128)} 80 ${x(138)} 110 ${x(128)} 150L${x(76)} 200`,
+        thread,
+        5,
+      )
+    })
+    return [
+      await sewn(build, { drawing: whole(css(second)), weave: linen, off: 0.5, relief: pleats(2.6, 0.9, 3) }),
+      // Ruffles down the shirt.
+      ...(await Promise.all(
+        [0, 1, 2].map((layer) => {
+          const low = 222 - layer * 52
+          const size = 44 - layer * 5
+          return sewn(build, {
+            drawing: `<path d="M${240 - size * 0.6} 24L${240 - size} ${low - 10}Q${240 - size * 0.5} ${low + 10} 240 ${low}Q${240 + size * 0.5} ${low + 10} ${240 + size} ${low - 10}L${240 + size * 0.6} 24z" fill="${css(second)}"/>`,
+            weave: linen,
+            off: 1 + layer * 0.5,
+            relief: (across, down) =>
+              0.9 *
+              smoothStep(down, 3, low / 10) *
+              (Math.abs(Math.sin(across * 1.25 + layer + 0.7 * noise(across, down * 0.3))) ** 0.7 - 0.3),
+          })
         }),
-        ...[-1, 1].map((side) =>
-          tube(
-            Array.from({ length: 22 }, (_, index): Vec => {
-              const share = index / 21
-              return [side * (8.4 + Math.sin(share * 2.2) * 5.4), 8.5 + share * share * 9.5, -3.6]
-            }),
-            (share) => 1.75 * (1 - share) + 0.1 + 0.12 * Math.sin(share * 60) * (1 - share),
-            solid(hex('#e9dcc3'), 0.3, 30, (spot) => {
-              const dark = mix(1, 0.45, smoothStep(spot.v, 0.5, 1))
-              spot.red *= dark
-              spot.green *= dark
-              spot.blue *= dark
-            }),
-            12,
-          ),
+      )),
+      wound(build, second, linen, { thick: 2, top: 10, low: 38, folds: 2.6 }),
+      await sewn(build, {
+        drawing: `<path d="M-10 410V-60H166C174 100 184 250 178 410zM490 410V-60H314C306 100 296 250 302 410z" fill="${css(main)}"/>`,
+        embroidery: braid.join(''),
+        ...{ weave: velvet, off: 1.9, relief: creases(1) },
+      }),
+      ...[-1, 1].flatMap((side) =>
+        [0, 1, 2, 3, 4].map((index) =>
+          ball(placeOn(build, side * (0.4 + index * 0.012), 104 + index * 40, 2.6), [0.95, 0.95, 0.5], gold, 14),
         ),
-      ],
-      covers: true,
+      ),
+      await sewn(build, {
+        drawing: `<path d="M96-40L350 410H292L52 0z" fill="#5a3318"/>${line('M90-30L340 410M60 8L300 408', '#c79a5c', 1.2)}`,
+        ...{ weave: leather, off: 2.7, relief: creases(0.3) },
+      }),
+    ]
+  },
+  wizard: async ({ build, main, second, around }) => {
+    const silver = css(second)
+    const stars = Array.from({ length: 34 }, (_, index) => {
+      const [x, y] = [30 + ((index * 97) % 420), 70 + ((index * 61) % 320)]
+      return star(x, y, 4 + (index % 4) * 2, index * 31)
+    })
+    return [
+      await sewn(build, {
+        drawing: whole(css(main)),
+        embroidery: `<g fill="${silver}">${stars.join('')}</g>${line('M222-60V410M258-60V410', thread, 5)}<g fill="${thread}">${[100, 150, 200, 250, 300].map((y) => star(240, y, 10)).join('')}</g>`,
+        ...{ weave: velvet, off: 0.8, relief: pleats(5.5, 1.7) },
+      }),
+      wound(build, scaled(main, 0.75), velvet, { thick: 3.3, top: 12, low: 66, folds: 3 }),
+      ...jewel(placeOn(build, 0, 84, 3.4), 2.1, cabochon(hex('#37c2b0')), polished(brass, around, 0.12)),
+    ]
+  },
+  viking: async ({ build, main, around }) => {
+    const bronze = polished(hex('#d09a55'), around, 0.16)
+    const brown = (u: number, v: number): Light => {
+      const share = noise(u * 22, v * 4)
+      return [mix(0.07, 0.32, share), mix(0.04, 0.2, share), mix(0.022, 0.115, share)]
     }
+    const strap = (path: string) => `${line(path, '#3b2110', 27)}${line(path, '#5e3719', 23)}`
+    return [
+      await sewn(build, { drawing: whole(css(main)), weave: wool, off: 0.7, relief: creases(1.2) }),
+      await sewn(build, {
+        drawing: `${strap('M110 40L390 400')}${strap('M370 40L90 400')}`,
+        embroidery: line('M101 47L381 407M119 33L399 393M361 33L81 393M379 47L99 407', '#b88a50', 1.6),
+        ...{ weave: leather, off: 1.7 },
+      }),
+      ...jewel(placeOn(build, 0, 206, 2.6), 2.7, polished(hex('#b9bec6'), around, 0.3), bronze),
+      ...furCape(build, 16, 142, 1.4, brown, 2.9),
+      ...furCollar(build, 2.6, 48, brown),
+      ...[-1, 1].flatMap((side) => jewel(placeOn(build, side * 0.5, 112, 4), 1.7, bronze, bronze)),
+      tube(
+        Array.from({ length: 40 }, (_, index) => {
+          const turn = mix(-0.5, 0.5, index / 39)
+          return placeOn(build, turn, 118 + 22 * Math.cos(turn * 3.1), 4.2)
+        }),
+        (share) => 0.24 + 0.12 * Math.abs(Math.sin(share * 60)),
+        bronze,
+        8,
+      ),
+    ]
   },
 } satisfies Record<string, Tailor>
