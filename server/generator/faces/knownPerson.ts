@@ -356,6 +356,8 @@ export interface PlacedPerson {
   person: KnownPerson
   /** The part of the photo that the person's picture shows. */
   box: Box
+  /** Whether the photo shows nobody else. */
+  isAlone: boolean
 }
 
 /** For whoever changes the photo itself, in all its detail. */
@@ -391,7 +393,8 @@ export async function placedPerson(
   const study = { ...close, faces, profiles, light: luminanceOf(close.picture) }
   const face = faces[close.chosen]!
   known.set(face, findings)
-  return { person: new KnownPerson(study, face, findings, found.size), box: close.box }
+  const isAlone = heads.faces.length + (heads.profiles?.length ?? 0) === 1
+  return { person: new KnownPerson(study, face, findings, found.size), box: close.box, isAlone }
 }
 
 const scaledBox = ({ x, y, width, height }: Box, by: number): Box => ({

@@ -21,6 +21,8 @@ const wholeBrows = [
 export const browsOf = (face: FaceStudy, width: number, height: number, by = 1.45): Values[] =>
   wholeBrows.map((brow) => areaOf(face, width, height)(brow, by, 0.016))
 
+export const betweenBrows = [107, 9, 336, 285, 8, 55]
+
 /** All skin, also of the nose, but no brows, lips or painted lids, which would colour what lies beside them. */
 export function skinOf(face: FaceStudy, width: number, height: number): Values {
   const area = areaOf(face, width, height)
@@ -28,7 +30,9 @@ export function skinOf(face: FaceStudy, width: number, height: number): Values {
   const features = merged(
     ...[part(leftEye, 1.9), part(rightEye, 1.9), ...wholeBrows.map((brow) => part(brow, 1.55)), part(lips, 1.1)],
   )
-  return combine(part(oval, 0.97), features, (inside, feature) => inside * (1 - feature))
+  const between = part(betweenBrows, 0.75)
+  const hides = combine(features, between, (feature, bare) => feature * (1 - bare))
+  return combine(part(oval, 0.97), hides, (inside, feature) => inside * (1 - feature))
 }
 
 /** How far each place lies below a landmark along the head, in shares of its size. */

@@ -1,7 +1,7 @@
 import { canon } from '@server/generator/characters/face'
 import { leftBrow, leftEye, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
 import { faceStudy } from '@server/generator/faces/study'
-import { calmed, withoutNoseShadow } from '@server/generator/faces/swap/calm'
+import { calmed } from '@server/generator/faces/swap/calm'
 import { emptyPicture, planesOf } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { merged } from '@server/generator/pixels/values'
@@ -25,16 +25,4 @@ it('leaves nothing of bushy brows and painted lids, and keeps the light of eithe
   const { green } = calmed({ picture, face, covered: none, beard: none, glasses: none })
   const off = green.map((value, at) => (painted[at]! > 0.02 ? Math.abs(value - skinAt(at)) : 0))
   expect(Math.max(...off)).toBeLessThan(0.06)
-})
-
-it('lifts a black shadow below the nose to the light of the beard, which stays as it is', () => {
-  const [shadow, lip] = [face.at(164), face.at(18)]
-  const isDark = (at: number) => Math.abs((at % side) - shadow.x) < 9 && Math.abs(Math.floor(at / side) - shadow.y) < 9
-  const picture = emptyPicture(side, side, [0.3, 0.2, 0.1])
-  for (const plane of planesOf(picture)) for (let at = 0; at < plane.length; at++) if (isDark(at)) plane[at] = 0.01
-  const beard = none.map((_, at) => (Math.floor(at / side) > face.at(2).y ? 1 : 0))
-  const { green } = withoutNoseShadow({ picture, face, covered: none, beard, glasses: none })
-  const greenAt = ({ x, y }: { x: number; y: number }) => green[Math.round(y) * side + Math.round(x)]!
-  expect(greenAt(shadow)).toBeGreaterThan(0.14)
-  expect(greenAt(lip)).toBeCloseTo(0.2, 3)
 })

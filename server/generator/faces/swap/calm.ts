@@ -2,9 +2,9 @@ import { lips, nose, oval } from '@server/generator/faces/landmarks'
 import { poresOf } from '@server/generator/faces/pores'
 import { areaOf, eyeRegion, fadingUp, widened } from '@server/generator/faces/swap/areas'
 import type { Head } from '@server/generator/faces/swap/head'
-import { mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { spanned } from '@server/generator/pixels/spanned'
-import { blurred, combine, luminanceOf, merged, product, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, combine, luminanceOf, merged, product } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Nose and smile throw shades that are no light of the place. */
@@ -29,7 +29,7 @@ export function calmed({ picture, face, covered, beard }: Head): Picture {
   const whole = part(oval, 0.93, 0.045).map((value, at) => value && value * fading(at))
   const area = merged(whole, even(eyes, 0.012)).map((value, at) => value * (1 - covered[at]!))
   const pores = poresOf(luminanceOf(picture), skin, face, width, height, 5)
-  const rough = area.map((value, at) => (value && 1 + pores(at % width, Math.floor(at / width))) || 1)
+  const rough = area.map((value, at) => (value && 1 + 0.6 * pores(at % width, Math.floor(at / width))) || 1)
   // Moles and pores are no light.
   const near = even(skin, 0.025)
   const known = near.map((value) => smoothStep(value, 0.3, 0.6))
@@ -40,23 +40,4 @@ export function calmed({ picture, face, covered, beard }: Head): Picture {
     planesOf(picture)[channel]!.map((value, at) => mix(value, clamp(light[at]! * rough[at]!), area[at]!)),
   ) as [Values, Values, Values]
   return { width, height, red, green, blue }
-}
-
-/** From the wings of the nose to the upper lip. */
-const belowNose = [129, 98, 2, 327, 358, 410, 267, 0, 37, 186]
-
-/** Below another nose a black shadow would pass for a moustache: it gets as bright as the beard around it. */
-export function withoutNoseShadow({ picture, face, beard }: Head): Picture {
-  const { width, height } = picture
-  const below = areaOf(face, width, height)(belowNose, 1.05, 0.02)
-  const around = combine(beard, below, (value, inside) => value * (1 - inside))
-  const light = luminanceOf(picture)
-  const usual = statisticsOf(light, around).mean
-  const even = blurred(light, width, height, face.size * 0.015)
-  // What is added has no grain, as the shadow had none.
-  const missing = combine(even, below, (value, inside) => inside * Math.max(0, usual * 0.85 - value))
-  return mapPlanes(picture, (plane) => {
-    const tint = statisticsOf(plane, around).mean / (usual + 1e-4)
-    return combine(plane, missing, (value, more) => clamp(value + more * tint))
-  })
 }

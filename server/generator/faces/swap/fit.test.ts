@@ -37,20 +37,12 @@ it('leaves a head its outline, and spreads the features of a narrow face over a 
   expect(eyes((index) => places[index]!)).toBeGreaterThan(eyes(narrow.at) * 1.05)
 })
 
-it('leaves the mouth of a bearded head where it is', () => {
-  const places = fittedOnto(laughing, plain, true)
-  for (const index of [13, 14, 61, 291]) expect(places[index]!.y).toBeCloseTo(plain.at(index).y, 0)
-})
-
-it('narrows wide eyes above the mouth of a bearded head that laughs, but no brow comes down', () => {
-  const eyesY = (canon.points[33]![1] + canon.points[133]![1]) / 2
-  const near = ([x, y]: Place) => Math.abs(y - eyesY) < 0.7 && Math.abs(x) > 1
-  const squinting = faceWith(([x, y, z]) => [x, near([x, y, z]) ? eyesY + (y - eyesY) * 0.6 : y, z])
-  const openAt = (at: (index: number) => { y: number }) => at(145).y - at(159).y
-  const places = fittedOnto(plain, squinting, true)
-  expect(openAt((index) => places[index]!)).toBeLessThan(openAt(plain.at) * 0.8)
-  expect(places[105]!.y).toBeCloseTo(plain.at(105).y, -1)
-  expect(openAt((index) => fittedOnto(plain, plain, true)[index]!)).toBeCloseTo(openAt(plain.at), 0)
+it('leaves a raised brow to the old face', () => {
+  const brow = (canon.points[105]![1] + canon.points[52]![1]) / 2
+  const raising = faceWith(([x, y, z]) => [x, x > 0 && Math.abs(y - brow) < 1 ? y + 0.8 : y, z])
+  const places = fittedOnto(plain, raising)
+  const uneven = (at: (index: number) => { y: number }) => Math.abs(at(105).y - at(334).y)
+  expect(uneven((index) => places[index]!)).toBeLessThan(uneven(raising.at) * 0.5)
 })
 
 it('leaves the eyes of a face with glasses their distances, however broad the head is', () => {

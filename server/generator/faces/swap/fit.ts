@@ -1,3 +1,4 @@
+import { canon } from '@server/generator/characters/face'
 import { featuresOf, mirrorPlaces } from '@server/generator/characters/fitted'
 import { centreOf, lips, mouth, oval } from '@server/generator/faces/landmarks'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
@@ -9,10 +10,9 @@ import { irises } from '@/engine/vision/faceDetails'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /**
- * Where each landmark of the one comes to lie on the other's head, as that is turned. The head keeps its
- * outline; `keepsMouth` leaves it all below the nose, too.
+ * Where each landmark of the one comes to lie on the other's head, as that is turned. The head keeps its outline.
  */
-export function fittedOnto(from: FaceStudy, to: FaceStudy, keepsMouth = false): Point[] {
+export function fittedOnto(from: FaceStudy, to: FaceStudy): Point[] {
   const inPhoto = projectionOf(to)
   const wished = shapedAs(from, to)
   const awayFrom = (outline: readonly number[], { x, y }: Point) =>
@@ -22,7 +22,9 @@ export function fittedOnto(from: FaceStudy, to: FaceStudy, keepsMouth = false): 
   const widthOf = (places: readonly Vec[]) => places[454]![0] - places[234]![0] + places[397]![0] - places[172]![0]
   const larger = clamp((widthOf(placesOn(poseOf(to.landmarks), to.landmarks)) / widthOf(straight)) ** 0.85, 0.9, 1.2)
   const nose = to.at(195)
-  const features = wished.map((own, index) => {
+  const level = levelled(to)
+  const features = wished.map((wish, index) => {
+    const own = { x: wish.x + level[index]!.x, y: wish.y + level[index]!.y }
     const point = to.at(index)
     const inside = smoothStep(awayFrom(oval, point), 0.02, 0.2)
     const share = ownShare * inside
@@ -31,15 +33,6 @@ export function fittedOnto(from: FaceStudy, to: FaceStudy, keepsMouth = false): 
     return { x: nose.x + (place.x - nose.x) * scale, y: nose.y + (place.y - nose.y) * scale }
   })
   const places = withUsualEyes(from, to, features)
-  if (keepsMouth) {
-    const nose = to.at(2)
-    return narrowedAs(from, to, places).map((place, index) => {
-      const point = to.at(index)
-      const below = ((point.x - nose.x) * to.down.x + (point.y - nose.y) * to.down.y) / to.size
-      const share = smoothStep(below, 0, 0.07)
-      return { x: mix(place.x, point.x, share), y: mix(place.y, point.y, share) }
-    })
-  }
   // Features are smooth, but lips are closed or open.
   const around = [...lips, ...mouth]
   const middle = centreOf(around.map((index) => places[index]!))
@@ -82,6 +75,16 @@ function withUsualEyes(from: FaceStudy, to: FaceStudy, places: Point[]): Point[]
       y += (place.y - middle.y) * share
     }
     return { x, y }
+  })
+}
+
+/** The way of each place to where it would lie if the head raised no single brow: that is a look of its old face. */
+function levelled(face: FaceStudy): Point[] {
+  const [straight, inPhoto] = [placesOn(poseOf(face.landmarks), face.landmarks), projectionOf(face)]
+  const [cheeks, eyes] = [canon.points[118]![1], canon.points[159]![1]]
+  return straight.map(([, y], index) => {
+    const away = (straight[mirrorPlaces[index]!]![1] - y) / 2
+    return inPhoto([0, away * smoothStep(canon.points[index]![1], cheeks, eyes), 0])
   })
 }
 
@@ -136,30 +139,6 @@ const eyes = [
   { outer: 33, inner: 133, lids: [159, 145], iris: [469, 471] },
   { outer: 263, inner: 362, lids: [386, 374], iris: [474, 476] },
 ] as const
-
-/** How far an eye is open, in shares of its width. */
-function openingOf(place: (index: number) => Point, { outer, inner, lids }: (typeof eyes)[number]): number {
-  const away = (one: number, other: number) => Math.hypot(place(one).x - place(other).x, place(one).y - place(other).y)
-  return away(lids[0], lids[1]) / away(outer, inner)
-}
-
-/** Eyes wide open above a mouth that laughs would stare: both tell one expression. */
-function narrowedAs(from: FaceStudy, to: FaceStudy, places: Point[]): Point[] {
-  const [own, there] = [from, to].map(({ at }) => eyes.reduce((sum, eye) => sum + openingOf(at, eye), 0))
-  const scale = clamp((there! / own!) ** 0.8, 0.7, 1)
-  const { down } = to
-  return places.map((place) => {
-    let moved = 0
-    for (const { outer, inner } of eyes) {
-      const [start, end] = [places[outer]!, places[inner]!]
-      const middle = centreOf([start, end])
-      const away = Math.hypot(place.x - middle.x, place.y - middle.y) / Math.hypot(end.x - start.x, end.y - start.y)
-      const below = (place.x - middle.x) * down.x + (place.y - middle.y) * down.y
-      moved += below * (scale - 1) * smoothStep(away, 0.66, 0.46)
-    }
-    return { x: place.x + down.x * moved, y: place.y + down.y * moved }
-  })
-}
 
 /** Seen in a mirror; each landmark changes places with the one across the middle. */
 export function mirrored({ landmarks }: FaceStudy, width: number): FaceStudy {

@@ -3,6 +3,7 @@ import { leftBrow, leftEye, lips, oval, pointsAt, rightBrow, rightEye } from '@s
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
 import { belowOf, browsOf, widened } from '@server/generator/faces/swap/areas'
+import { beardless } from '@server/generator/faces/swap/beardless'
 import { mirrored } from '@server/generator/faces/swap/fit'
 import { cropped, cutValues, mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
@@ -23,6 +24,9 @@ export interface Head {
 
 /** How much of a face its beard covers, in shares of its size. */
 export const beardOn = (hairs: Values, { size }: FaceStudy): number => sumOf(hairs) / size ** 2
+
+/** Less is a shadow. */
+export const leastBeard = 0.06
 
 export const isFull = (hairs: Values, face: FaceStudy): boolean => beardOn(hairs, face) > 0.25
 
@@ -101,12 +105,21 @@ function coveredOn(
 const nothingIn = ({ red }: Picture): Values => new Float32Array(red.length)
 
 /**
- * Glasses and beard belong to a head as its hair does: nobody has seen the chin below a beard. `picture` may show its skin in
- * another colour.
+ * Glasses belong to a head as its hair does. A beard goes where the new face comes with less of one: `taken` tells. Its skin is
+ * seen as `toned` shows it.
  */
-export async function wearingHead(person: KnownPerson, picture: Picture): Promise<Head> {
-  const { eyeWear } = await person.appearance()
-  return wearingFrom(picture, person.face, await person.parts(), (await person.beard()).hairs, eyeWear?.mask)
+export async function wearingHead(
+  person: KnownPerson,
+  taken: Head,
+  toned: (picture: Picture) => Picture,
+): Promise<Head> {
+  const { study, face } = person
+  const [{ eyeWear }, parts, beard] = [await person.appearance(), await person.parts(), await person.beard()]
+  const own = beardOn(beard.hairs, face)
+  const goes = own > leastBeard && beardOn(taken.beard, taken.face) < own * 0.7
+  const picture = goes ? beardless(study, face, parts, beard, toned) : toned(study.picture)
+  const head = wearingFrom(picture, face, parts, beard.hairs, eyeWear?.mask)
+  return goes ? { ...head, beard: nothingIn(picture) } : head
 }
 
 function wearingFrom(picture: Picture, face: FaceStudy, parts: Shown, beard: Values, glasses?: Values): Head {

@@ -2,25 +2,23 @@ import { canon } from '@server/generator/characters/face'
 import { bent } from '@server/generator/faces/bend'
 import { leftBrow, leftEye, lips, mouth, oval, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
+import { lookingAhead } from '@server/generator/faces/swap/gaze'
 import type { Head } from '@server/generator/faces/swap/head'
 import { areaOf as areaOfTriangle } from '@server/generator/pixels/mesh'
 import { planesOf, type Values } from '@server/generator/pixels/picture'
 import { type Point, readSharp, shiftAt, type Warp, warpFrom } from '@server/generator/pixels/warp'
 import { clamp } from '@/platform/numbers'
 
+interface Pair {
+  from: Point
+  to: Point
+}
+
 /** Lets each landmark come from another place, and everything between follow. */
-function warpOnto(
-  width: number,
-  height: number,
-  { centre, size }: FaceStudy,
-  indices: readonly number[],
-  to: (index: number) => Point,
-  from: (index: number) => Point,
-): Warp {
-  const places = indices.map(to)
+function warpOnto(width: number, height: number, { centre, size }: FaceStudy, pairs: readonly Pair[]): Warp {
   const bend = bent(
-    places.map(({ x, y }) => ({ x: (x - centre.x) / size, y: (y - centre.y) / size })),
-    indices.map(from),
+    pairs.map(({ to: { x, y } }) => ({ x: (x - centre.x) / size, y: (y - centre.y) / size })),
+    pairs.map(({ from }) => from),
     0.0005,
   )
   return warpFrom(width, height, Math.max(4, Math.round(size / 80)), (x, y) => {
@@ -51,8 +49,8 @@ function foldedIn(places: readonly Point[], from: (index: number) => Point): Set
 
 type Triangle = [Point, Point, Point]
 
-/** A face bent onto another head. */
-export function laidOnto(source: Head, target: Head, places: Point[]): Head {
+/** A face bent onto another head. In a mirror a look aside would become a squint: such a face `looksAhead`. */
+export function laidOnto(source: Head, target: Head, places: Point[], looksAhead = false): Head {
   const { width, height } = target.picture
   const { size } = target.face
   const outline = pointsAt(target.face.landmarks, oval)
@@ -65,7 +63,9 @@ export function laidOnto(source: Head, target: Head, places: Point[]): Head {
       (oval.includes(index) || outline.every((one) => Math.hypot(one.x - x, one.y - y) > size * 0.08))
     )
   }
-  const warp = warpOnto(width, height, target.face, anchors.filter(isFree), (index) => places[index]!, source.face.at)
+  const pairs = anchors.filter(isFree).map((index) => ({ from: source.face.at(index), to: places[index]! }))
+  const looks = looksAhead ? lookingAhead(source.face, places) : []
+  const warp = warpOnto(width, height, target.face, [...pairs, ...looks])
   const { width: lastX, height: lastY } = source.picture
   const planes = [
     ...planesOf(source.picture),

@@ -1,6 +1,6 @@
-import { leftEye, mouth, rightEye } from '@server/generator/faces/landmarks'
+import { leftEye, mouth, nostrils, rightEye } from '@server/generator/faces/landmarks'
 import type { FaceStudy } from '@server/generator/faces/study'
-import { areaOf } from '@server/generator/faces/swap/areas'
+import { areaOf, betweenBrows, browsOf, eyeRegion, widened } from '@server/generator/faces/swap/areas'
 import { brightness } from '@server/generator/pixels/colour'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred, combine, luminanceOf, merged, statisticsOf } from '@server/generator/pixels/values'
@@ -47,12 +47,18 @@ const mostFine = 1.3
 const mostCrisp = 1.2
 const mostDeep = 1.4
 /** In soft light the shades of a face get as soft; what differs more than this from the skin around it has a colour of its own. */
-const leastForm = 0.45
-const deepestShade = 0.3
+const leastForm = 0.35
+const deepestShade = 0.4
 /** Skin is no redder and no bluer than this beside the skin around it: more is a coloured lamp. */
-const mostTint = 0.12
+const mostTint = 0.09
+/** Painted lids are; but lids without paint only lie in a shade. */
+const mostOnLids = 0.18
 /** Skin shines no more than this above the skin around it, as a logarithm. */
 const mostShine = 0.35
+/** Nor is it darker by more: a hard lamp threw that shade. */
+const mostShade = 0.4
+/** No forehead goes on with the furrows between the brows: of their shade, as a logarithm, no more than this comes along. */
+const mostFrown = 0.06
 /** What has so much less colour than the skin around it is none. */
 const paleSkin = 0.85
 
@@ -73,21 +79,34 @@ export function inLightOf(own: Lit, there: Lit, face: FaceStudy): Picture {
     leastForm,
     1,
   )
-  // Pores and lashes are about as sharp as those of the head.
-  const [fine, like] = [fineIn(from[0], own.skin, face, width, height), fineIn(to[0], there.skin, face, width, height)]
-  const sharper = like.spread / fine.spread
-  const crisp = clamp(sharper < 1 ? Math.min(1, sharper * mostFine) : Math.max(1, sharper / mostFine), 0.4, mostCrisp)
-  // A photo whose black is grey would lie on the head like a veil.
-  const eyes = merged(...[leftEye, rightEye].map((eye) => areaOf(face, width, height)(eye, 1.5, 0.02)))
-  const deeper = clamp(depthIn(to[0], largeThere[0], eyes) / depthIn(from[0], largeHere[0], eyes), 1, mostDeep) - 1
-  // Only in eyes and mouth is anything white by itself: pale skin is none the less skin.
   const part = areaOf(face, width, height)
+  // A photo whose black is grey would lie on the head like a veil.
+  const eyes = merged(...[leftEye, rightEye].map((eye) => part(eye, 1.5, 0.02)))
+  // Pores are about as sharp as those of the head, and lashes and beard as its lashes: skin in a flash has none.
+  const [fine, like] = [from[0], to[0]].map((light) => fineIn(light, face, width, height)) as [Values, Values]
+  const crispOn = (there: Values, here: Values): number => {
+    const sharper = statisticsOf(like, there).spread / statisticsOf(fine, here).spread
+    return clamp(sharper < 1 ? Math.min(1, sharper * mostFine) : Math.max(1, sharper / mostFine), 0.4, mostCrisp)
+  }
+  const [onSkin, onLashes] = [crispOn(there.skin, own.skin), crispOn(eyes, eyes)]
+  const deeper = clamp(depthIn(to[0], largeThere[0], eyes) / depthIn(from[0], largeHere[0], eyes), 1, mostDeep) - 1
+  const brows = part(betweenBrows, 1.1, 0.018)
+  // Only in eyes and mouth is anything white by itself: pale skin is none the less skin.
   const white = merged(part(leftEye, 1.25), part(rightEye, 1.25), part(mouth, 1.1))
+  const lids = combine(eyeRegion(face, width, height), white, (value, eye) => value * (1 - eye))
+  // Brows and nostrils are dark by themselves, up to their last hair.
+  const dark = widened(merged(part(nostrils, 1.5), ...browsOf(face, width, height)), face, width, height, 0.012)
+  const bare = combine(own.skin, dark, (value, other) => value * (1 - other))
   const light = largeThere[0].map((value, at) => {
-    const shine = Math.max(0, forms[at]!)
-    const form = forms[at]! - (shine - mostShine * Math.tanh(shine / mostShine)) * (1 - white[at]!)
+    // In a bright light there is little room for more.
+    const room = clamp(-value - 0.1, 0.08, mostShine)
+    const gleam = beyond(Math.max(0, forms[at]!), room) * (1 - white[at]!)
+    const shade = Math.min(0, forms[at]!)
+    const gloom = Math.min(beyond(shade, mostFrown) * brows[at]!, beyond(shade, mostShade) * bare[at]!)
+    const form = forms[at]! - gleam - gloom
     const soft = own.skin[at]! * (1 - softer) * deepestShade * Math.tanh(form / deepestShade)
-    return value + form - soft + Math.min(0, form) * deeper * eyes[at]! + (crisp - 1) * fine.values[at]!
+    const crisp = mix(onLashes, onSkin, own.skin[at]!)
+    return value + form - soft + Math.min(0, form) * deeper * eyes[at]! + (crisp - 1) * fine[at]!
   })
   const [reds, blues] = ([1, 2] as const).map((channel) => {
     // A grey photo stays grey.
@@ -97,7 +116,8 @@ export function inLightOf(own: Lit, there: Lit, face: FaceStudy): Picture {
       const pale = clamp(value / (paleSkin * (Math.abs(usual) > 0.02 ? usual : Math.sign(usual || 1) * 0.02)), 0, 1)
       const share = mix(1, pale, white[at]!)
       const tint = value - usual * share
-      const result = wanted * share + mix(tint, mostTint * Math.tanh(tint / mostTint), own.skin[at]!) * vivid
+      const most = mix(mostOnLids, mostTint, own.skin[at]!)
+      const result = wanted * share + (tint - beyond(tint, most) * Math.max(own.skin[at]!, lids[at]!)) * vivid
       // White hairs and what shines turn grey at most, not blue.
       const side = Math.sign(usual) || 1
       return side * Math.max(side * result, Math.min(0, side * value, side * wanted))
@@ -105,6 +125,9 @@ export function inLightOf(own: Lit, there: Lit, face: FaceStudy): Picture {
   }) as [Values, Values]
   return putTogether(width, height, [light, reds, blues])
 }
+
+/** What of a value lies beyond a limit that it comes near softly. */
+const beyond = (value: number, limit: number): number => value - limit * Math.tanh(value / limit)
 
 /** How far the darkest of a part lies below the light on the skin. */
 function depthIn(light: Values, large: Values, part: Values): number {
@@ -114,11 +137,9 @@ function depthIn(light: Values, large: Values, part: Values): number {
   return Math.max(0.2, shades[Math.floor(shades.length * 0.95)] ?? 0)
 }
 
-/** The finest lines of a picture, and how much they stand out on the skin. */
-function fineIn(light: Values, skin: Values, { size }: FaceStudy, width: number, height: number) {
-  const values = combine(light, blurred(light, width, height, size * 0.006), (value, soft) => value - soft)
-  return { values, spread: statisticsOf(values, skin).spread }
-}
+/** The finest lines of a picture. */
+const fineIn = (light: Values, { size }: FaceStudy, width: number, height: number): Values =>
+  combine(light, blurred(light, width, height, size * 0.006), (value, soft) => value - soft)
 
 /** Values of the skin around each place: from right beside it, or else from farther away. */
 function aroundOn(values: Values, skin: Values, { size }: FaceStudy, width: number, height: number): Values {

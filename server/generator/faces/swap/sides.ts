@@ -9,6 +9,9 @@ import { blurred, combine, merged, product } from '@server/generator/pixels/valu
 import type { Point } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
+/** The far half of a face that is turned by so much more than the head is better seen in the near one. */
+export const mostAside = 0.12
+
 /**
  * A face of which one side is the other one in a mirror, where that is better seen. The far half of a turned face, on the
  * `farSide`, is narrow and its nose hides it. Where hair hides eye and brow of one side, that whole side is taken from the

@@ -67,6 +67,18 @@ it('takes the eyes of a face with glasses onto a turned head only where that wea
   await expect(checkWearer(wearing(1), wearing(24))).resolves.toBeUndefined()
 })
 
+it('leaves a long beard seen from the side to those who bring one', async () => {
+  const bearded = (yaw: number, below: number) =>
+    ({ ...headWith(yaw, 0), appearance: async () => ({ eyeWear: null, beard: { below } }) }) as unknown as KnownPerson
+  await expect(checkWearer(headWith(0, 0), bearded(20, 0.4))).rejects.toMatchObject({ errorCode: 'head_turned' })
+  for (const [taken, person] of [
+    [headWith(0, 0), bearded(20, 0.1)],
+    [headWith(0, 0), bearded(2, 0.4)],
+    [bearded(0, 0.1), bearded(20, 0.4)],
+  ] as const)
+    await expect(checkWearer(taken, person)).resolves.toBeUndefined()
+})
+
 it.each([
   ['a small face on a small head', 90, 150, undefined],
   ['a small face on a large head', 90, 520, 'face_small'],
@@ -93,21 +105,35 @@ it('leaves whoever laughs with closed eyes to those who laugh, too', async () =>
 })
 
 it('refuses a moustache with the black shadow of a nose in its middle, but no black one', async () => {
-  const side = 400
-  const wearerWith = (middle: number, sides: number) => {
-    const light = new Float32Array(side * side).fill(0.7)
-    const nose = faceStudy(landmarks).at(164)
+  const faceWith = (middle: number, sides: number) => {
+    const person = personWith(0.9, {})
+    const light = person.study.light.slice()
+    const nose = person.face.at(164)
     for (let at = 0; at < light.length; at++) {
-      const [aside, below] = [Math.abs((at % side) - nose.x), Math.abs(Math.floor(at / side) - nose.y)]
+      const [aside, below] = [Math.abs((at % 400) - nose.x), Math.abs(Math.floor(at / 400) - nose.y)]
       if (below < 16 && aside < 50) light[at] = aside < 12 ? middle : sides
     }
-    return {
-      ...headWith(0, 0),
-      appearance: async () => ({ eyeWear: null, beard: { hairs: new Float32Array(side * side).fill(1) } }),
-      parts: async () => ({ skin: new Float32Array(side * side).fill(1) }),
-      study: { light, picture: { width: side, height: side } },
-    } as unknown as KnownPerson
+    return { ...person, study: { ...person.study, light } } as KnownPerson
   }
-  await expect(checkWearer(headWith(0, 0), wearerWith(0.08, 0.4))).rejects.toMatchObject({ errorCode: 'hard_shadow' })
-  await expect(checkWearer(headWith(0, 0), wearerWith(0.08, 0.1))).resolves.toBeUndefined()
+  await expect(checkTaken(faceWith(0.08, 0.4))).rejects.toMatchObject({ errorCode: 'hard_shadow' })
+  await expect(checkTaken(faceWith(0.08, 0.1))).resolves.toBeUndefined()
+})
+
+it('takes no turned face that looks aside for a head that looks ahead: it would squint', async () => {
+  const irises = (aside: number) =>
+    [
+      [33, 133, aside],
+      [263, 362, -aside],
+    ].flatMap(([outer, inner, way]) => {
+      const [x, y] = [0, 1].map((axis) => {
+        const [start, end] = [landmarks[outer! * 3 + axis]!, landmarks[inner! * 3 + axis]!]
+        return start + (end - start) * (0.5 + way!)
+      })
+      return Array.from({ length: 5 }, () => [x!, y!, 0]).flat()
+    })
+  const looking = (aside: number) =>
+    ({ ...headWith(20, 0), face: faceStudy(Float32Array.from([...landmarks, ...irises(aside)])) }) as KnownPerson
+  await expect(checkWearer(looking(0.3), headWith(0, 0))).rejects.toMatchObject({ errorCode: 'face_hidden' })
+  await expect(checkWearer(looking(0.3), headWith(20, 0))).resolves.toBeUndefined()
+  await expect(checkWearer(looking(0.1), headWith(0, 0))).resolves.toBeUndefined()
 })

@@ -2,7 +2,9 @@ import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { leftEye, rightEye } from '@server/generator/faces/landmarks'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { areaOf } from '@server/generator/faces/swap/areas'
-import { isFull } from '@server/generator/faces/swap/head'
+import { hiddenNeck } from '@server/generator/faces/swap/beardless'
+import { looksAside } from '@server/generator/faces/swap/gaze'
+import { mostAside } from '@server/generator/faces/swap/sides'
 import { awayIn, mouthOf } from '@server/generator/faces/swap/smile'
 import { blurred, combine, merged, statisticsOf } from '@server/generator/pixels/values'
 import { readSoft } from '@server/generator/pixels/warp'
@@ -60,11 +62,13 @@ const usualPitch = -6
 /** So many degrees a face can be turned, aside and up or down together: beyond that its features bend. */
 const mostTurned = 28
 /** Where the near half of a face stands for its far one, too, a turn shows less. */
-const fromNearHalf = 0.7
+const fromNearHalf = 0.65
 /** Both halves of a face stay in sight however far it leans: that shows later than a turn aside. */
 const upAndDown = 0.75
 /** Glasses are stiff: with them a head can't be turned by more. */
 const mostWithGlasses = 21
+/** So far a beard hangs below the chin, in shares of the face. */
+const longBeard = 0.25
 
 export async function checkWearer(taken: KnownPerson, person: KnownPerson): Promise<void> {
   if (await isChild(person)) throw childFace()
@@ -76,25 +80,24 @@ export async function checkWearer(taken: KnownPerson, person: KnownPerson): Prom
     Math.hypot(Math.max(aside, -aside * fromNearHalf), (to.pitch - from.pitch) * upAndDown) > mostTurned
   // Whoever looks farther away from the camera is asked for another photo.
   const isFarther = Math.hypot(to.yaw, to.pitch - usualPitch) > Math.hypot(from.yaw, from.pitch - usualPitch)
-  if (Math.abs(person.turn) > 0.55 || (isFar && isFarther))
-    throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side, up or down.')
+  if (Math.abs(person.turn) > 0.55 || (isFar && isFarther)) throw turnedHead()
   // Lids that are lowered that far leave no room for open eyes, and a beard seen from the side hides half of what is new.
   const isLowered = to.pitch < usualPitch - 8 && hasClosedEyes(person.face)
-  if (isLowered) throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side, up or down.')
+  if (isLowered) throw turnedHead()
   // Under lids that a laugh has closed there is no room for open eyes, nor any light that would tell theirs.
   if (hasClosedEyes(person.face) && mouthOf(taken.face).open < 0.04)
     throw new GenerationError(415, 'eyes_closed', 'The chosen head has its eyes closed.')
-  // Only a full beard stays with all that lies on it.
+  // A long beard that stands out aside hides the neck that would be seen without it.
   const { beard } = await person.appearance()
-  if (beard && isFull(beard.hairs, person.face) && hasBlackLip(person)) throw hardShadow()
+  const isLong = beard && beard.below > longBeard && Math.abs(person.turn) > hiddenNeck
+  if (isLong && !(await taken.appearance()).beard) throw turnedHead()
   // No half of a nose tells what the whole one is like.
   const isHalf = Math.abs(taken.turn) > 0.5 && Math.abs(taken.turn) - Math.abs(person.turn) > 0.15
-  // Nor does half a beard: its hairs would lie in a pattern.
-  const hidesCheek = Math.abs(taken.turn) > 0.2 && Math.abs(taken.turn) - Math.abs(person.turn) > 0.12
-  const isHalfBearded = hidesCheek && (await taken.appearance()).beard
+  // One half in a mirror can't look to the same side.
+  const squints = looksAside(taken.face) && Math.abs(taken.turn) - Math.abs(person.turn) > mostAside
   const bringsGlasses = (await taken.appearance()).eyeWear && !(await person.appearance()).eyeWear
   const isStiff = Math.abs(aside) > mostWithGlasses && bringsGlasses
-  if (isFar || isHalf || isHalfBearded || isStiff) throw hiddenFace()
+  if (isFar || isHalf || squints || isStiff) throw hiddenFace()
   // Brightened, a face that was hardly lit is noise.
   const [dim, bright] = [await brightSkinOf(taken), await brightSkinOf(person)]
   if (dim < 0.5 && bright > dim * 1.4) throw hiddenFace()
@@ -125,6 +128,8 @@ async function brightSkinOf(person: KnownPerson): Promise<number> {
 
 const smallFace = () =>
   new GenerationError(415, 'face_small', 'The face photo shows its face too small for the chosen head.')
+
+const turnedHead = () => new GenerationError(415, 'head_turned', 'The chosen head looks to the side, up or down.')
 
 const hardShadow = () => new GenerationError(415, 'hard_shadow', 'A hard shadow lies on the upper lip.')
 

@@ -30,7 +30,8 @@ export async function swapped(
       const isBare = !(await person.appearance()).eyeWear
       if (!heads.has(isBare)) heads.set(isBare, takenHead(taken, isBare))
       const { photo: toned, close } = await inSkinOf(taken, placed, result)
-      const after = worn((await heads.get(isBare))!, await wearingHead(person, close(person.study.picture)))
+      const head = (await heads.get(isBare))!
+      const after = worn(head, await wearingHead(person, head, close))
       // Old moles and lashes are no detail of the new face.
       result = laidBack(toned, box, close(person.study.picture), person.face, after, 0.02)
     } catch (error) {

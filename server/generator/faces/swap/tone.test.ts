@@ -15,7 +15,7 @@ const [fair, dark]: [Colour, Colour] = [
 const personWith = (skin: Colour) =>
   ({ colours: async () => ({ skin }), parts: async () => ({ skinColour: skin }) }) as unknown as KnownPerson
 
-it('gives a fair head the skin of a dark face, but no dark head that of a fair one', async () => {
+it('gives a fair head the skin of a dark face, but neither among others nor a dark head that of a fair one', async () => {
   const photo = cropped(await openPicture(join(sample, 'sample6.jpg')), 1130, 180, 420, 460)
   const placed = await placedPerson(photo, undefined, 'head')
   const seenAs = (skin: Colour) => {
@@ -25,6 +25,7 @@ it('gives a fair head the skin of a dark face, but no dark head that of a fair o
     return { ...placed, person }
   }
   expect((await inSkinOf(personWith(fair), seenAs(dark), photo)).photo).toBe(photo)
+  expect((await inSkinOf(personWith(dark), { ...seenAs(fair), isAlone: false }, photo)).photo).toBe(photo)
   const after = await inSkinOf(personWith(dark), seenAs(fair), photo)
   const changeAt = (now: Picture, before: Picture, { x, y }: Point) => {
     const at = Math.round(y) * now.width + Math.round(x)

@@ -1,27 +1,29 @@
 import type { KnownPerson, PlacedPerson } from '@server/generator/faces/knownPerson'
 import { bodyPartsIn } from '@server/generator/models/bodyParts'
 import { brightness } from '@server/generator/pixels/colour'
-import { copyOf, cropped, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { guided, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/seen'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Two photos of one person differ by as much: smaller steps are left to the light. */
-const leastStep = 0.35
+const leastStep = 0.27
+/** Skin that gets darker than this share is that of a face in a shadow. */
+const darkest = 0.5
 
 /**
  * A dark face keeps its own colour, so neck, ears, arms and hands of a fair head that gets it take that on: in the photo, and
  * in what was looked at closely, by `close`. A fair face takes on the colour of a dark head, which stays as it is: lightened
- * skin looks like chalk.
+ * skin looks like chalk. Among others, where nobody can tell whose arms and hands these are, every face does.
  */
 export async function inSkinOf(
   taken: KnownPerson,
-  { person: wearer, box }: PlacedPerson,
+  { person: wearer, box, isAlone }: PlacedPerson,
   photo: Picture,
 ): Promise<{ photo: Picture; close: (picture: Picture) => Picture }> {
   const [own, there] = [(await taken.colours()).skin, (await wearer.colours()).skin]
-  const lighter = brightness(own) / brightness(there)
-  if (Math.log(lighter) > -leastStep || (await isColourless(taken)) || (await isColourless(wearer)))
+  const lighter = Math.max(darkest, brightness(own) / brightness(there))
+  if (Math.log(lighter) > -leastStep || !isAlone || (await isColourless(taken)) || (await isColourless(wearer)))
     return { photo, close: (picture) => picture }
   const { allSkin, skinColour } = await wearer.parts()
   // Black and white stay: a curve that bends between them leaves gleams and shades natural.
@@ -54,8 +56,7 @@ async function skinIn(photo: Picture, { study }: KnownPerson, fine: Values, clos
   const { width, height } = study.picture
   const resizedTo = width > close.width ? reducedValues : stretchedValues
   const near = resizedTo(fine, width, height, close.width, close.height)
-  // Among others nobody can tell whose hands these are.
-  const result = study.faces.length > 1 ? new Float32Array(photo.red.length) : await roughSkinIn(photo, close)
+  const result = await roughSkinIn(photo)
   const fade = close.height * 0.06
   const [right, bottom] = [close.x + close.width, close.y + close.height]
   for (let y = close.y, from = 0; y < bottom; y++) {
@@ -72,20 +73,13 @@ async function skinIn(photo: Picture, { study }: KnownPerson, fine: Values, clos
   return result
 }
 
-/** Arms, hands and legs around and below the part that was looked at closely. */
-async function roughSkinIn(photo: Picture, close: Box): Promise<Values> {
-  const result = new Float32Array(photo.red.length)
-  const [left, top] = [Math.max(0, Math.round(close.x - close.width * 0.4)), close.y]
-  const width = Math.min(photo.width, Math.round(close.x + close.width * 1.4)) - left
-  const height = Math.min(photo.height, Math.round(close.y + close.height * 2.2)) - top
-  if (width === close.width && height === close.height) return result
-  const scale = Math.min(1, 600 / Math.max(width, height))
+/** All skin down to the feet, as finely as one look at the whole photo shows it. */
+async function roughSkinIn(photo: Picture): Promise<Values> {
+  const { width, height } = photo
+  const scale = Math.min(1, 800 / Math.max(width, height))
   const [w, h] = [Math.ceil(width * scale), Math.ceil(height * scale)]
-  const { body } = await bodyPartsIn(photo, { x: left, y: top, width, height }, w, h)
-  const light = reducedValues(luminanceOf(cropped(photo, left, top, width, height)), width, height, w, h)
+  const { body } = await bodyPartsIn(photo, { x: 0, y: 0, width, height }, w, h)
+  const light = reducedValues(luminanceOf(photo), width, height, w, h)
   const edged = guided(body, light, w, h, 4, 0.03).map((value) => smoothStep(value, 0.15, 0.85))
-  const skin = scale < 1 ? stretchedValues(edged, w, h, width, height) : edged
-  for (let row = 0; row < height; row++)
-    result.set(skin.subarray(row * width, (row + 1) * width), (top + row) * photo.width + left)
-  return result
+  return scale < 1 ? stretchedValues(edged, w, h, width, height) : edged
 }

@@ -1,17 +1,19 @@
 import { leftBrow, leftEye, lips, oval, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
 import { turnOf } from '@server/generator/faces/study'
 import { areaOf, belowOf, browsOf, skinOf, widened } from '@server/generator/faces/swap/areas'
-import { calmed, withoutNoseShadow } from '@server/generator/faces/swap/calm'
+import { beardArea, hangingBeard } from '@server/generator/faces/swap/bearded'
+import { calmed } from '@server/generator/faces/swap/calm'
 import { fittedOnto, stiffAroundEyes } from '@server/generator/faces/swap/fit'
-import { beardOn, closely, type Head, inMirror, isFull } from '@server/generator/faces/swap/head'
+import { withForeheadLike } from '@server/generator/faces/swap/forehead'
+import { beardOn, closely, type Head, inMirror, leastBeard } from '@server/generator/faces/swap/head'
 import { withJawOf } from '@server/generator/faces/swap/jaw'
 import { laidOnto } from '@server/generator/faces/swap/laid'
 import { inLightOf } from '@server/generator/faces/swap/light'
-import { wholeOf } from '@server/generator/faces/swap/sides'
+import { mostAside, wholeOf } from '@server/generator/faces/swap/sides'
 import { blended, stamp } from '@server/generator/pixels/blend'
 import { copyOf, type Picture, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { blurred, combine, merged, product } from '@server/generator/pixels/values'
+import { blurred, combine, luminanceOf, merged, product } from '@server/generator/pixels/values'
 import { type Point, readSoft } from '@server/generator/pixels/warp'
 import { smoothStep, sumOf } from '@/platform/numbers'
 
@@ -27,13 +29,12 @@ function faceOn(given: Head, wearer: Head): Picture {
   const { width, height } = wearer.picture
   const [from, to] = [turnOf(given.face), turnOf(wearer.face)]
   const source = Math.abs(from - to) > Math.abs(from + to) + 0.04 ? inMirror(given) : given
-  // Another mouth in a full beard would stand there like a sticker: it all stays below the nose, unless a thicker beard comes.
-  const keepsMouth =
-    isFull(wearer.beard, wearer.face) && beardOn(given.beard, given.face) < beardOn(wearer.beard, wearer.face) * 0.7
-  const target = keepsMouth ? wearer : withJawOf(wearer, source.face)
-  const shaped = fittedOnto(source.face, target.face, keepsMouth)
-  const places = sumOf(source.glasses) ? stiffAroundEyes(source.face, shaped) : shaped
-  const whole = bothSides(source, target, places)
+  const target = withJawOf(withForeheadLike(wearer, given), source.face)
+  const shaped = fittedOnto(source.face, target.face)
+  const isTurned = Math.abs(from) - Math.abs(to) > mostAside
+  // Turned to the front, one lens in a mirror makes two of a kind.
+  const places = sumOf(source.glasses) && !isTurned ? stiffAroundEyes(source.face, shaped) : shaped
+  const whole = bothSides(source, target, places, isTurned)
   const { face } = whole
   const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
   const area = areaOf(face, width, height)
@@ -43,8 +44,10 @@ function faceOn(given: Head, wearer: Head): Picture {
   const keepsBrows =
     brows.some((brow) => sumOf(product(brow, whole.covered)) > sumOf(brow) * 0.4) ||
     sumOf(coveredAbove(whole, 0.03)) > aboveBrows.length / 2
-  const stays = keptFeatures(whole, target, keepsBrows, keepsMouth)
-  const seen = even(whole.covered, 0.025).map((value) => smoothStep(value, 0.35, 0.01))
+  const stays = keepsBrows ? keptBrows(target) : new Float32Array(width * height)
+  const hidden = cheeksHiddenOn(whole)
+  const [near, far] = [even(whole.covered, 0.025), even(hidden, 0.06)]
+  const seen = near.map((value, at) => smoothStep(value, 0.35, 0.01) * smoothStep(far[at]!, 0.4, 0.03))
   const region = newPart(whole, keepsBrows).map((value, at) => value * seen[at]! * (1 - stays[at]!))
 
   const skinOn = ({ face, covered, beard, glasses }: Head): Values => {
@@ -58,49 +61,49 @@ function faceOn(given: Head, wearer: Head): Picture {
     )
     return combine(skinOf(face, width, height), hides, (value, hidden) => value * (1 - hidden))
   }
-  const calm = blended(calmed(target), keepsMouth ? withoutNoseShadow(target) : target.picture, stays)
+  const calm = blended(calmed(target), target.picture, stays)
   // Between the hairs of a beard, and where they are hard to see, there is no skin that tells its light.
   const below = belowOf(face, 2, width)
-  const isBearded = beardOn(whole.beard, face) > leastBeard
+  const isBearded = beardOn(whole.beard, face) > mostStubble
   const skin = skinOn(whole).map((value, at) => (isBearded ? value * smoothStep(below(at), 0.04, -0.04) : value))
   const lit = inLightOf({ picture: whole.picture, skin }, { picture: target.picture, skin: skinOn(target) }, face)
   // Locks fall over a frame, but at the temples it lies over the hair; its arms end where those of this head would.
   const locks = product(target.covered, area(oval, 0.85, 0.02))
   const frame = combine(product(whole.glasses, area(oval, 1, 0.01)), locks, (value, lock) => value * (1 - lock))
-  return blended(
-    calm,
-    lit,
-    merged(
-      combine(region, target.covered, (value, hides) => value * (1 - hides)),
-      frame,
-    ),
+  // Hair beside a cheek throws its shade on it, which would end there without any.
+  const beside = even(hidden, 0.1)
+  const [bright, usual] = [lit, calm].map((picture) => even(luminanceOf(picture), 0.015)) as [Values, Values]
+  const dark = combine(usual, bright, (there, own) => smoothStep(there / (own + 0.01), 1.08, 1.3))
+  const shade = even(
+    dark.map((value, at) => value * smoothStep(beside[at]!, 0.02, 0.12) * skin[at]!),
+    0.02,
   )
+  const shown = region.map((value, at) => value * (1 - shade[at]!) * (1 - target.covered[at]!))
+  const hanging = hangingBeard(whole, lit, calm)
+  const withBeard = combine(shown, hanging, (value, hairs) => 1 - (1 - value) * (1 - hairs))
+  return blended(calm, lit, merged(withBeard, frame))
 }
+
+/** With no more hairs than this the skin is seen between them. */
+const mostStubble = 0.12
 
 /** The face with all that hair or its turn hides on one side of it taken from the other one, which a mirror shows. */
-function bothSides(source: Head, target: Head, places: Point[]): Head {
-  const [own, there] = [turnOf(source.face), turnOf(target.face)]
-  const isTurned = Math.abs(own) - Math.abs(there) > mostTurned
-  const mirror = () => laidOnto(inMirror(source), target, places)
-  return wholeOf(laidOnto(source, target, places), mirror, isTurned ? Math.sign(own) : 0)
+function bothSides(source: Head, target: Head, places: Point[], isTurned: boolean): Head {
+  const laid = (head: Head) => laidOnto(head, target, places, isTurned)
+  return wholeOf(laid(source), () => laid(inMirror(source)), isTurned ? Math.sign(turnOf(source.face)) : 0)
 }
 
-const leastBeard = 0.06
-/** The far half of a face that is turned by so much more than the head is better seen in the near one. */
-const mostTurned = 0.12
+/** Where hair or a hand lies on the lower face. */
+function cheeksHiddenOn({ picture: { width, height }, face, covered }: Head): Values {
+  const below = belowOf(face, 168, width)
+  const inside = areaOf(face, width, height)(oval, 0.93, 0.02)
+  return product(covered, inside).map((value, at) => value * smoothStep(below(at), 0, 0.08))
+}
 
-/** Features of its own that a head keeps: its brows, and its beard with the mouth. */
-function keptFeatures({ face, beard }: Head, target: Head, keepsBrows: boolean, keepsMouth: boolean): Values {
-  const { width, height } = target.picture
-  const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
-  const brows = keepsBrows ? browsOf(target.face, width, height) : []
-  const whole = brows.map((brow) => widened(brow, face, width, height, 0.012))
-  const kept = even(merged(new Float32Array(width * height), ...whole), 0.01)
-  if (!keepsMouth) return kept
-  // A mouth and its beard in pieces among new cheeks would be dirt: all below the nose stays.
-  const below = belowOf(target.face, 2, width)
-  const hairs = even(merged(beard, target.beard), 0.04)
-  return kept.map((value, at) => Math.max(value, smoothStep(hairs[at]!, 0.08, 0.35), smoothStep(below(at), 0.01, 0.06)))
+/** A head that keeps its brows keeps every hair of them. */
+function keptBrows({ picture: { width, height }, face }: Head): Values {
+  const whole = browsOf(face, width, height).map((brow) => widened(brow, face, width, height, 0.012))
+  return blurred(merged(...whole), width, height, face.size * 0.01)
 }
 
 /** From just above the brows to the chin, and as far as a beard goes: the rest of a forehead belongs to the hair around it. */
@@ -129,10 +132,3 @@ const coveredAbove = ({ picture, face, covered }: Head, above: number): number[]
     return readSoft(covered, picture.width, picture.height, x, y)
   })
 const aboveBrows = [70, 63, 105, 66, 107, 9, 336, 296, 334, 293, 300]
-
-/** A beard comes as a whole, skin between its hairs included, up to the ears. */
-function beardArea({ picture: { width, height }, face }: Head): Values {
-  const jaw = areaOf(face, width, height)(oval, 1.03, 0.025)
-  const below = belowOf(face, 2, width)
-  return jaw.map((value, at) => value * smoothStep(below(at), -0.12, 0.02))
-}
