@@ -31,6 +31,12 @@ test.each([
   expect(peopleMeant([fromBehind, main, child], readWish(words))).toEqual(meant)
 })
 
+test('whom somebody has an arm around is not in the background', () => {
+  const companion = somebody(55)
+  expect(peopleMeant([companion, main, child], readWish('remove the people in the background'))).toEqual([child])
+  expect(peopleMeant([companion, main, child], readWish('remove everybody else'))).toEqual([companion, child])
+})
+
 const [father, son] = [
   { male: 0.9, age: 40 },
   { male: 0.8, age: 8 },

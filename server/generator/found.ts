@@ -1,7 +1,7 @@
 import { place } from '@server/generator/faces/landmarks'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { peopleOf } from '@server/generator/models/people'
-import { objectMasks } from '@server/generator/models/photos'
+import { objectMasks, softened } from '@server/generator/models/photos'
 import { sessions } from '@server/generator/models/sessions'
 import { visionModels } from '@server/generator/models/visionModels'
 import type { Hand } from '@server/generator/nails/hands'
@@ -17,13 +17,14 @@ import {
   type Values,
   within,
 } from '@server/generator/pixels/picture'
-import { blurred, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, merged, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { GenerationError } from '@server/jobs/generator'
+import { endsOf } from '@/engine/vision/fill/ends'
 import type { Face } from '@/engine/vision/seen'
 import { subjectEdge, subjectIn } from '@/engine/vision/subject/subject'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
-import { filledHoles, piecesOf } from '@/engine/vision/trained/pieces'
+import { boxOf, filledHoles, piecesOf } from '@/engine/vision/trained/pieces'
 import { smoothStep, sumOf } from '@/platform/numbers'
 
 const known = new WeakMap<Picture, Promise<Values | null>>()
@@ -47,7 +48,29 @@ async function foundSubject(picture: Picture): Promise<Values | null> {
   const [pixels, people] = [toPixels(picture), peopleOf(picture)]
   const held = async (faces: readonly Face[]) => (await handsOf(pixels, faces)).flatMap(beforeFingers)
   const mask = await subjectIn(pixels, people, visionModels, { sessions, size: 'large' }, { held })
-  return mask && withoutSpecks(fromMask(mask), picture)
+  if (!mask) return null
+  const subject = withoutSpecks(fromMask(mask), picture)
+  return (await people.faces()).length ? subject : withEnds(picture, subject)
+}
+
+/** Legs end so softly, in shares of the longer side, and are no smaller than such a share of the thing. */
+const [legEdge, leastLeg] = [0.004, 0.003]
+/** They are so much higher than wide. */
+const slender = 1.5
+
+/** A thing with the thin legs that were missed of it. */
+async function withEnds(picture: Picture, thing: Values): Promise<Values> {
+  const { width, height } = picture
+  const ends = endsOf(toPixels(picture), { width, height, values: thing })
+  if (!ends) return thing
+  const legs = new Float32Array(ends.length)
+  for (const piece of piecesOf(Uint8Array.from(ends), width, height)) {
+    const { width: wide, height: high } = boxOf(piece, width)
+    if (piece.length > leastLeg * sumOf(thing) && high > slender * wide) for (const at of piece) legs[at] = 1
+  }
+  const near = blurred(legs, width, height, legEdge * Math.max(width, height))
+  const whole = await softened(picture, merged(thing, legs), 2 * legEdge * Math.max(width, height))
+  return thing.map((value, at) => Math.max(value, near[at]! > 0.02 ? whole[at]! : 0))
 }
 
 /** So small a piece, far from all others, is a dark spot behind the hair and nothing that a photo is of. */

@@ -76,7 +76,7 @@ export async function removed(bench: Bench, wish: Wish): Promise<boolean> {
       bench.leave(believable(bench, isCut ? { ...parted, doubt: Infinity } : parted))
       done = true
     }
-    if (!people.length) bench.refusal = notSeen()
+    if (!going.length) bench.refusal = notSeen()
   }
   if (named.includes('thing')) {
     await bench.settled()

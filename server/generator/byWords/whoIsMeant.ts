@@ -82,6 +82,9 @@ function likest(people: Somebody[], picture: Picture, colour: Colour): Somebody[
     .map(({ one }) => one)
 }
 
+/** Heads of this size beside that of the one whom the photo is of belong to their company. */
+const companion = 0.8
+
 const manOrWoman = /\b(?:(m[ae]n|guys?|boys?)|wom[ae]n|lady|ladies|girls?)\b/
 
 /** How much somebody looks like a man, or a woman, from 0 to 1. Of somebody without a face nobody knows. */
@@ -137,7 +140,10 @@ export function peopleMeant(people: Somebody[], wish: Wish): Somebody[] {
     const isOfOne = people.every((one) => one === main || sizeOf(one) < sizeOf(main!) * 0.6)
     const isOfNobody = people.every(({ faceless }) => faceless)
     if ((!isOfOne || isOfNobody) && !wish.has(...orders.rest)) return people
-    return people.filter((one) => one !== main)
+    const others = people.filter((one) => one !== main)
+    const isFar = (one: Somebody) => one.faceless || sizeOf(one) < companion * sizeOf(main!)
+    // Whom somebody has an arm around is not in the background, unless everybody else is as near.
+    return wish.has('background', 'behind', 'crowd') && others.some(isFar) ? others.filter(isFar) : others
   }
   if (people.length === 1) return people
   const [smallest, next] = bySize.slice(-2).reverse()

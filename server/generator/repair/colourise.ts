@@ -94,8 +94,8 @@ async function coloursOf(picture: Picture, seed: number, filmed?: Tones): Promis
   const wash = filmed ? null : await washOf(picture, study.person)
   const parts = wash ? withHands(seen, await handsIn(picture, study, seen, wash)) : seen
   const around = onEdges(wash ?? filmed!, picture)
-  // Grain on a studio's wall is easily taken for leaves: behind a portrait colours stay a little quieter.
-  const quiet = filmed ? 1 : mix(1, 0.75, smoothStep(sumOf(study.person) / study.person.length, 0.25, 0.4))
+  // Grain on a studio's wall is easily taken for leaves: behind a portrait colours stay quieter.
+  const quiet = filmed ? 1 : mix(1, 0.55, smoothStep(sumOf(study.person) / study.person.length, 0.25, 0.45))
   const canvas = {
     light,
     red: around.red.map((value) => value * quiet),

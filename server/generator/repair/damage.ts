@@ -15,7 +15,7 @@ import { blurred, combine, luminanceOf, merged } from '@server/generator/pixels/
 import { noiseOf } from '@server/generator/repair/enhance'
 import { endsOf } from '@server/generator/repair/levels'
 import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
-import { sumOf } from '@/platform/numbers'
+import { mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /**
  * Scratches and folds are lines that differ from both of their sides, and long; dust is small and stands alone. Hair and
@@ -281,8 +281,8 @@ function bareLines(light: Values, width: number, height: number, noise: number, 
  */
 function isBroken(line: number[], light: Values, width: number, height: number, isDirty: boolean): boolean {
   const { width: wide, height: tall } = boxOf(line, width)
-  const isLong = Math.hypot(wide, tall) > 0.25 * Math.max(width, height)
-  return steepnessOf(line, light, width, height, unitOf(width, height)) > (isLong ? 0.24 : isDirty ? 0.3 : 0.5)
+  const long = smoothStep(Math.hypot(wide, tall) / Math.max(width, height), 0.08, 0.25)
+  return steepnessOf(line, light, width, height, unitOf(width, height)) > mix(isDirty ? 0.3 : 0.5, 0.24, long)
 }
 
 /** How much of a line's brightness comes within one pixel: scratches and folds end at once, a lit nose fades. */

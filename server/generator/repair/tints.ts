@@ -19,11 +19,11 @@ export const tints = {
 
 export const sand: Tint = { red: [0, 3, 5, 4, 1, 0], blue: [0, -5, -9, -7, -2, -1] }
 
-/** Cloth of quiet colours: denim, sand, wine and moss. Shirts stay white, and black stays black. */
+/** Cloth of quiet colours: denim, sand, petrol and moss. Shirts stay white, and black stays black. */
 export const cloths: readonly Tint[] = [
   { red: [0, -3, -6, -5, -1, 0], blue: [1, 6, 9, 7, 1, 0] },
   sand,
-  { red: [1, 8, 12, 8, 1, 0], blue: [0, -2, -4, -3, -1, 0] },
+  { red: [0, -5, -8, -6, -1, 0], blue: [0, 2, 3, 3, 0, 0] },
   { red: [0, -1, -1, 0, 0, 0], blue: [0, -5, -8, -6, -2, -1] },
 ]
 

@@ -19,10 +19,12 @@ function greenOf(lightAt: (x: number, y: number) => number): number {
   return -blue[20 * 32 + 16]! / 0.15
 }
 
-it('leaves a lawn green, but no floor and no water', () => {
+it('leaves a lawn green, but no road, no floor and no water', () => {
   const random = randomFrom(1)
-  const blades = Float32Array.from({ length: width * height }, () => 0.4 + (random() - 0.5) * 0.3)
-  expect(greenOf((x, y) => blades[y * width + x]!)).toBeGreaterThan(0.9)
+  const grit = Float32Array.from({ length: width * height }, () => (random() - 0.5) * 0.3)
+  const tuftAt = (x: number, y: number) => grit[Math.floor(y / 5) * width + Math.floor(x / 5)]!
+  expect(greenOf((x, y) => 0.4 + tuftAt(x, y) + grit[y * width + x]! / 2)).toBeGreaterThan(0.9)
+  expect(greenOf((x, y) => 0.4 + grit[y * width + x]!)).toBeLessThan(0)
   expect(greenOf(() => 0.4)).toBeLessThan(0)
   expect(greenOf((x, y) => 0.4 + 0.15 * Math.sin(y * 1.2 + x / 9))).toBeLessThan(0)
 })

@@ -1,7 +1,7 @@
 import { type CoarseMask, coarsePart } from '@/engine/vision/refinedMask'
 import { resized } from '@/engine/vision/sampling'
 import type { Breathe } from '@/engine/vision/seen'
-import { dropLights, openGaps } from '@/engine/vision/subject/hairEdges'
+import { dropLights, openGaps, seenThroughHair } from '@/engine/vision/subject/hairEdges'
 import { mixturesIn } from '@/engine/vision/subject/mixtures'
 import { boxOf, within } from '@/engine/vision/subject/shape'
 import { fittedMask, type Planes, planesOf, stretched, windowMeans } from '@/engine/vision/trained/colourFit'
@@ -61,17 +61,21 @@ export async function matteOf(
   const share = coarsePart(shape, picture, part, width, height)
   const side = Math.sqrt(width * height)
   const peace = calmnessOf(guide, share, side)
-  const [locks, nobody] = [told.hair, told.nobody].map((mask) => mask && coarsePart(mask, picture, part, width, height))
+  const [locks, nobody, shown] = [told.hair, told.nobody, told.shown].map(
+    (mask) => mask && coarsePart(mask, picture, part, width, height),
+  )
   if (nobody)
     for (let at = 0; at < share.length; at++)
       if (nobody[at]! > 0.9 && peace[at]! > 0.5) share[at] = Math.min(share[at]!, 0.5)
   if (nobody && locks) dropLights(guide, share, { locks, nobody }, side)
-  if (locks) openGaps(guide, share, locks, peace, side)
+  if (locks) openGaps(guide, share, locks, shown, peace, side)
   const known = knownPlaces(share, peace, locks, width, height)
-  const shown = told.shown && coarsePart(told.shown, picture, part, width, height)
   if (shown) for (let at = 0; at < known.length; at++) if (shown[at]! > 0.9) known[at] = 1
+  const behind = locks && seenThroughHair(guide, share, locks, shown, side)
+  if (behind) for (let at = 0; at < known.length; at++) if (behind[at]! > 0) known[at] = 2
   const { wanted, weights } = mixturesIn(guide, known, share, peace, Math.round(farthest * side))
   const { solved, fitted } = await solvedByColours(guide, wanted, weights, rounds, breathe)
+  if (behind) for (let at = 0; at < solved.length; at++) solved[at] = Math.min(solved[at]!, 1 - behind[at]!)
   dropLoose(solved, known, width, height)
   settle(solved, width, height, Math.round(mostHazy * side))
   const fine = fittedMask(picture, fitted(solved), 0.1, 0.95, part)

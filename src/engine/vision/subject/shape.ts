@@ -38,7 +38,7 @@ const [leastStrange, groundReach] = [0.25, 0.12]
 /** Hair and what somebody holds lies within this distance, in shares of the shape's side. */
 const aroundPeople = 0.04
 /** Things apart from people are theirs from this share of the subject on: a dog, not a cup. */
-const mostLoose = 0.06
+const mostLoose = 0.08
 /** So many face heights around a face the finder of people is reliable. */
 const aroundHeads = 3
 /** A piece apart from the subject belongs to it from this share of the largest piece on. */
