@@ -1,14 +1,14 @@
 import { join } from 'node:path'
 import { lightPlans } from '@server/generator/people/lighting'
 import type { Grade } from '@server/generator/pixels/colour'
+import { outOfFocus } from '@server/generator/pixels/lens'
 import { fromPixels, openPicture, type Picture, type Values, within } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
 import { lightForFrame } from '@server/generator/repair/betterLight'
 import { isGrey, surroundingsOf } from '@server/generator/repair/colourise'
 import { inputOf, type Order } from '@server/generator/request'
+import { planBehind, softness, viewBehind } from '@server/generator/scenes/behind'
 import type { TimeOfDay } from '@server/generator/scenes/daylight'
-import { finished } from '@server/generator/scenes/finish'
-import { planScene, stageOf } from '@server/generator/scenes/scene'
 import { templateFilm } from '@server/generator/templates/templateFilm'
 import { isClipTemplate } from '@server/generator/templates/templates'
 import type { Size } from '@server/generator/video/clipFile'
@@ -59,11 +59,15 @@ async function editedFilm(
   const isElsewhere = place !== undefined && leadsTo(place, wish)
   const time = wish.find(times)
   if (isElsewhere) {
-    const plan = planScene(wish)
-    const scene = await stageOf({ ...plan, subjects: [] }).frame(size.width, size.height, 0)
+    const plan = planBehind(wish)
+    const scene = await viewBehind({ ...plan, subjects: [] }, size.width, size.height)
     const people = await everybodyIn(film, [0, film.seconds], request)
-    // The place is drawn in its light already: only the people still take it on.
-    edits.background = { picture: finished(scene, seed, { grainy: 0 }), people, light: time && daytimes[time] }
+    // The place is in its light already: only the people still take it on.
+    edits.background = {
+      picture: outOfFocus(scene, (size.width * softness(plan)) / 2),
+      people,
+      light: time && daytimes[time],
+    }
   }
   // A snowy evening is one in which snow falls.
   const weather = wish.find(weathers) ?? (place === 'snow' && !isElsewhere ? 'snow' : undefined)

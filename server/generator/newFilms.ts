@@ -8,6 +8,7 @@ import { expectScene, lookOf } from '@server/generator/newPictures'
 import { covering, openPicture, type Picture, resized, within } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
 import { attemptOf, inputOf, type Order, type Step, sizeOf } from '@server/generator/request'
+import { planBehind } from '@server/generator/scenes/behind'
 import { daylightOf } from '@server/generator/scenes/daylight'
 import { planScene, type ScenePlan } from '@server/generator/scenes/scene'
 import { actIn, opensMouth, wordsFor } from '@server/generator/video/acting'
@@ -138,7 +139,7 @@ export async function photoWork(
     if (studies.length < 2 || !studies.every(mainFace))
       throw new GenerationError(415, 'no_face', 'Two photos are needed that each show a face from the front.')
     const { width, height } = shape
-    const relief = await together(studies, planScene(wish), [act, act ?? 'smile'], frames, width, height)
+    const relief = await together(studies, planBehind(wish), [act, act ?? 'smile'], frames, width, height)
     shots.push({ relief, move: way ?? 'drift' })
   } else {
     for (const study of studies) {

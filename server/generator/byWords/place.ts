@@ -1,4 +1,5 @@
 import type { Bench } from '@server/generator/byWords/bench'
+import { comingAlong } from '@server/generator/byWords/comingAlong'
 import { peopleMeant } from '@server/generator/byWords/whoIsMeant'
 import type { Study } from '@server/generator/faces/study'
 import { needSubject } from '@server/generator/found'
@@ -12,8 +13,9 @@ import { merged, statisticsOf } from '@server/generator/pixels/values'
 import { inAutumn } from '@server/generator/repair/autumn'
 import { inLightOf, noSky, withSky } from '@server/generator/repair/sky'
 import { inWinter } from '@server/generator/repair/winter'
+import { planBehind } from '@server/generator/scenes/behind'
 import type { Weather } from '@server/generator/scenes/daylight'
-import { planScene, skyFor } from '@server/generator/scenes/scene'
+import { skyFor } from '@server/generator/scenes/scene'
 import { withWeather } from '@server/generator/scenes/weather'
 import {
   lights,
@@ -122,23 +124,28 @@ export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): 
   const isUnderClouds = isStormy && !wish.has('light', 'lighting')
   const isAway = place !== undefined && place !== 'clouds' && !isPlain
   if (isAway) {
-    const subject = await needSubject(study.picture)
+    const { subject, ...person } = await comingAlong(bench)
+    const plan = planBehind(wish, seed % 3, 'day')
     if (!holdsFaces(subject, study)) throw new GenerationError(422, 'nothing_found', 'People cannot be told from here.')
     const { picture, isMoved } =
       place === 'studio'
         ? { picture: beforeWall(study.picture, subject, studioGrey), isMoved: false }
-        : await placedIn(study.picture, subject, planScene(wish, seed % 3, 'day'), seed)
+        : await placedIn(study.picture, subject, plan, seed, person)
     done = await bench.put(picture, isMoved)
     // Nobody else is there, and nobody gets a spacesuit.
     const isHere = (thing: keyof typeof subjects) =>
       new RegExp(`\\b(?:the|my|our|his|her|this) (?:${subjects[thing].replaceAll(' ', '|')})s?\\b`).test(wish.text)
     for (const thing of wish.all(subjects))
-      if (thing !== 'person' && !isHere(thing) && !(thing === 'castle' && wish.has('eiffel')))
+      if (
+        thing !== 'person' &&
+        thing !== plan.photo?.file &&
+        !isHere(thing) &&
+        !(thing === 'castle' && wish.has('eiffel'))
+      )
         wish.unmet(...subjects[thing].split(' '))
-    // A room can be drawn, but only to live in.
-    bench.unmet.push(...(wish.text.match(/\b(?:office|cafe|library|kitchen|bedroom|hotel|restaurant)\b/g) ?? []))
-    // Any city can be drawn, but few that somebody knows.
-    wish.unmet('tokyo', 'york', 'london', 'manhattan', 'dubai', 'sahara')
+    // There are photos of some rooms and cities; others get one that is like them.
+    bench.unmet.push(...(wish.text.match(/\b(?:office|library|kitchen)\b/g) ?? []))
+    wish.unmet('tokyo', 'london', 'dubai', 'sahara')
   } else if (wish.has(...orders.blur)) {
     const person = await keptSharp(bench, wish)
     done = await bench.put(blended(softBehind({ ...study, person }), study.picture, groundAt(person, study.picture)))

@@ -2,6 +2,7 @@ import type { Study } from '@server/generator/faces/study'
 import { cutSubject } from '@server/generator/found'
 import { blended, over, stamp, tinted } from '@server/generator/pixels/blend'
 import { graded } from '@server/generator/pixels/colour'
+import { outOfFocus } from '@server/generator/pixels/lens'
 import {
   type Colour,
   cropped,
@@ -12,56 +13,81 @@ import {
   toMask,
   type Values,
 } from '@server/generator/pixels/picture'
+import { grain } from '@server/generator/pixels/random'
 import { blurred, luminanceOf } from '@server/generator/pixels/values'
-import { finished } from '@server/generator/scenes/finish'
-import { type ScenePlan, stageOf } from '@server/generator/scenes/scene'
+import { daylightOn, exposureOf, lightIn, litBy } from '@server/generator/portraits/light'
+import type { Sitter } from '@server/generator/portraits/sitter'
+import { type PlanBehind, softness, viewBehind } from '@server/generator/scenes/behind'
+import type { Daylight } from '@server/generator/scenes/daylight'
+import type { Box } from '@/engine/vision/seen'
 import { partOf } from '@/engine/vision/trained/colourFit'
 import { clamp, smoothStep } from '@/platform/numbers'
 
-/** The people or things of the photo in another place, in its light. Who is seen whole is moved onto its ground. */
+/**
+ * The people or things of the photo in another place, in its light. Who is seen whole is moved onto its ground. `eyes` is
+ * the height of somebody's eyes in the photo, and a `sitter` is that person, cut out with every hair.
+ */
 export async function placedIn(
   picture: Picture,
   subject: Values,
-  plan: ScenePlan,
+  plan: PlanBehind,
   seed: number,
+  { eyes, sitter }: { eyes?: number; sitter?: Sitter } = {},
 ): Promise<{ picture: Picture; isMoved: boolean }> {
   const { width, height } = picture
   // What is worth seeing there stands opposite the sun: on the side where nobody is before it.
-  const daylight = { ...plan.daylight, sunSide: Math.abs(plan.daylight.sunSide) * sideCovered(subject, width, height) }
-  const scene = await stageOf({ ...plan, daylight, subjects: [] }).frame(width, height, 0)
-  const { cut, feet } = await onGround(cutSubject(picture, subject))
-  const behind = finished(inFocusAt(scene, feet), seed, { grainy: 0.006 })
-  const { ambient, sun, time } = plan.daylight
+  const covered = sideCovered(subject, width, height)
+  const daylight = { ...plan.daylight, sunSide: Math.abs(plan.daylight.sunSide) * covered }
+  const cut = sitter?.picture ?? cutSubject(picture, subject)
+  const stand = standOf(cut, eyes !== undefined && plan.photo?.isFromAbove)
+  const isGrounded = stand !== null && stand.feet <= height
+  const scene = await viewBehind({ ...plan, daylight, subjects: [] }, width, height, {
+    eyes: stand ? (stand.feet - stand.tall * 0.92) / height : eyes,
+    sightAt: covered < 0 ? 'right' : 'left',
+  })
+  const behind = await inFocusAt(scene, isGrounded ? stand.feet : null, softness(plan))
+  const light = lightIn(behind, daylight)
+  const lit = sitter
+    ? litBy(sitter, daylightOn(light, exposureOf(behind)))
+    : inDaylight(cut, light, Math.min(underexposed(picture), underexposed(cut)))
+  const people = stand ? await movedTo(stand, lit) : lit
+  const ground = isGrounded ? shadedBelow(behind, people, stand, light) : behind
+  const whole = over(ground, people)
+  const specks = grain(width, height, seed)
+  return {
+    picture: mapPlanes(whole, (plane) => plane.map((value, at) => clamp(value + specks[at]! * 0.006))),
+    isMoved: people !== lit,
+  }
+}
+
+function inDaylight(cut: Picture, { ambient, sun, time }: Daylight, lift: number): Picture {
   const dark = { day: 0, dawn: -0.05, sunset: -0.12, dusk: -0.4, night: -0.6 }[time]
   // By day people are lit by the whole sky, in the evening by little else than its colour.
   const tint = { day: 0.28, dawn: 0.36, sunset: 0.46, dusk: 0.42, night: 0.4 }[time]
-  const tone = (colour: readonly number[]) =>
-    colour.map((value) => 0.5 + (value - (colour[0]! + colour[1]! + colour[2]!) / 3) * 0.5) as unknown as [
-      number,
-      number,
-      number,
-    ]
-  const ground = feet === null ? behind : shadedBelow(behind, cut, feet)
-  const lit = graded(cut, { exposure: dark + underexposed(picture), tint, shadows: tone(ambient), lights: tone(sun) })
-  return { picture: over(ground, lit), isMoved: feet !== null }
+  const tone = (colour: Colour) =>
+    colour.map((value) => 0.5 + (value - (colour[0] + colour[1] + colour[2]) / 3) * 0.5) as unknown as Colour
+  return graded(cut, { exposure: dark + lift, tint, shadows: tone(ambient), lights: tone(sun) })
 }
 
 /** As a lens shows it that is set on somebody: all is soft behind a portrait, and of a ground what is far from the feet. */
-function inFocusAt(scene: Picture, feet: number | null): Picture {
+async function inFocusAt(scene: Picture, feet: number | null, softness: number): Promise<Picture> {
   const { width, height } = scene
-  const soft = (share: number) =>
-    mapPlanes(scene, (plane) => blurred(plane, width, height, Math.max(width, height) * share))
-  if (feet === null) return soft(0.012)
-  const away = scene.red.map((_, at) => smoothStep((feet - Math.floor(at / width)) / height, 0.05, 0.3))
-  return blended(soft(0.002), soft(0.006), away)
+  // What is out of focus needs few pixels.
+  const scale = Math.min(1, 640 / width)
+  const small = await resized(scene, Math.round(width * scale), Math.round(height * scale))
+  const soft = (share: number) => resized(outOfFocus(small, small.width * share), width, height)
+  if (feet === null) return soft(softness)
+  const away = scene.red.map((_, at) => smoothStep((feet - Math.floor(at / width)) / height, 0.03, 0.3))
+  return blended(scene, await soft(softness * 0.5), away)
 }
 
 /** How much light a whole photo lacks that was taken in the dark: dark skin and black clothes are no lack. */
 function underexposed(picture: Picture): number {
+  const { alpha } = picture
   const light = luminanceOf(picture)
-    .filter((_, at) => at % 13 === 0)
+    .filter((_, at) => at % 13 === 0 && (!alpha || alpha[at]! > 0.9))
     .sort()
-  return clamp(Math.log2(0.82 / Math.max(0.05, light[Math.floor(light.length * 0.97)]!)) * 1.4, 0, 0.8)
+  return clamp(Math.log2(0.82 / Math.max(0.05, light[Math.floor(light.length * 0.97)] ?? 1)) * 1.4, 0, 0.8)
 }
 
 /** −1 where the left side of the upper half is hidden more than the right one, else 1. */
@@ -71,41 +97,77 @@ function sideCovered(subject: Values, width: number, height: number): 1 | -1 {
   return more > 0 ? -1 : 1
 }
 
-/** Who ends above this share of the height is seen down to the feet, or to the seat. */
-const cutOff = 0.93
+/** Who ends above the first share of the height is seen down to the feet, or to the seat; above the second one, small. */
+const ends = { whole: 0.985, small: 0.93 }
 const ground = { level: 0.93, tallest: 0.72, widest: 0.86, mostLarger: 2.2 }
 
+/** Where somebody who is seen whole stands in the new place, and from which part of the photo they come. */
+interface Standing {
+  from: Box
+  scale: number
+  left: number
+  feet: number
+  tall: number
+}
+
+function standOf({ width, height, alpha }: Picture, isFromAbove = false): Standing | null {
+  const from = partOf(toMask(alpha!), width, height, 2)
+  if (!from) return null
+  const isWhole = from.y + from.height <= height * ends.whole
+  if (isFromAbove && (isWhole || from.height > from.width * 2)) {
+    // Nobody stands on the roofs of a city: the view ends at the hips.
+    const scale = clamp((height * 1.6) / from.height, 1, ground.mostLarger)
+    const tall = Math.round(from.height * scale)
+    const left = Math.round(from.x + from.width / 2 - (from.width * scale) / 2)
+    return { from, scale, left, feet: Math.round(height * 0.1) + tall, tall }
+  }
+  if (!isWhole) return null
+  const stays = from.y + from.height > height * ends.small
+  const wanted = Math.min((width * ground.widest) / from.width, (height * ground.tallest) / from.height)
+  const scale = stays ? 1 : clamp(wanted, 1, ground.mostLarger)
+  const [wide, tall] = [Math.round(from.width * scale), Math.round(from.height * scale)]
+  const left = stays ? from.x : Math.round(clamp(from.x + from.width / 2 - wide / 2, 0, width - wide))
+  return { from, scale, left, feet: stays ? from.y + from.height : Math.round(height * ground.level), tall }
+}
+
 /** People who are seen whole stand on the ground of their new place, and as large as its subject should be. */
-async function onGround(cut: Picture): Promise<{ cut: Picture; feet: number | null }> {
+async function movedTo({ from, scale, left, feet, tall }: Standing, cut: Picture): Promise<Picture> {
+  if (left === from.x && feet === from.y + from.height) return cut
   const { width, height } = cut
-  const box = partOf(toMask(cut.alpha!), width, height, 2)
-  if (!box || box.y + box.height > height * cutOff) return { cut, feet: null }
-  const wanted = Math.min((width * ground.widest) / box.width, (height * ground.tallest) / box.height)
-  const scale = clamp(wanted, 1, ground.mostLarger)
-  const [wide, tall] = [Math.round(box.width * scale), Math.round(box.height * scale)]
-  const person = await resized(cropped(cut, box.x, box.y, box.width, box.height), wide, tall)
-  const feet = Math.round(height * ground.level)
-  const left = Math.round(clamp(box.x + box.width / 2 - wide / 2, 0, width - wide))
+  const wide = Math.round(from.width * scale)
+  const person = await resized(cropped(cut, from.x, from.y, from.width, from.height), wide, tall)
   const moved = emptyPicture(width, height)
   stamp(moved, { ...person, alpha: undefined }, left, feet - tall)
   moved.alpha = new Float32Array(width * height)
-  for (let y = Math.max(0, tall - feet); y < tall; y++)
-    moved.alpha.set(person.alpha!.subarray(y * wide, (y + 1) * wide), (y + feet - tall) * width + left)
-  return { cut: moved, feet }
+  const [first, last] = [Math.max(0, -left), Math.min(wide, width - left)]
+  for (let y = Math.max(0, tall - feet); y < Math.min(tall, height + tall - feet); y++)
+    moved.alpha.set(person.alpha!.subarray(y * wide + first, y * wide + last), (y + feet - tall) * width + left + first)
+  return moved
 }
 
-/** Nobody stands on sand without a shadow under the feet. */
-function shadedBelow(scene: Picture, { width, height, alpha }: Picture, feet: number): Picture {
-  const low = height / 12
-  const shadow = new Float32Array(width * height)
-  for (let x = 0; x < width; x++) {
-    let foot = -1
-    for (let y = Math.round(feet - low); y < feet; y++) if (alpha![y * width + x]! > 0.5) foot = y
-    if (foot < 0) continue
-    for (let y = Math.max(0, foot - 8); y < Math.min(height, foot + low); y++)
-      shadow[y * width + x] = Math.exp(-(((y - foot) / (low / 3)) ** 2))
-  }
-  return tinted(scene, [0.05, 0.05, 0.08], blurred(shadow, width, height, low / 5), 0.6)
+/** Nobody stands on sand without a shadow: a dark one under the feet, and a long soft one away from the sun. */
+function shadedBelow(
+  scene: Picture,
+  { width, height, alpha }: Picture,
+  { feet, tall }: Standing,
+  { sunSide, time }: Daylight,
+): Picture {
+  const [long, flat] = [sunSide > 0 ? -0.55 : 0.55, 0.13]
+  const cast = new Float32Array(width * height)
+  const under = new Float32Array(width * height)
+  for (let y = Math.max(0, Math.round(feet - tall * flat)); y < Math.min(height, feet + tall * 0.02); y++)
+    for (let x = 0; x < width; x++) {
+      const up = (feet - y) / flat
+      const [fromX, fromY] = [Math.round(x - long * up), Math.round(feet - up)]
+      if (up >= 0 && fromX >= 0 && fromX < width)
+        cast[y * width + x] = (alpha![fromY * width + fromX] ?? 0) * (1 - 0.6 * (up / tall))
+      // What touches the ground is at most a little above the lowest foot.
+      const sole = y - Math.round(tall * 0.012)
+      if (sole > feet - tall * 0.1 && alpha![sole * width + x]! > 0.5) under[y * width + x] = 1
+    }
+  const sunny = { day: 0.42, dawn: 0.3, sunset: 0.3, dusk: 0.12, night: 0.1 }[time]
+  const soft = tinted(scene, [0.05, 0.06, 0.1], blurred(cast, width, height, tall * 0.012), sunny)
+  return tinted(soft, [0.05, 0.05, 0.08], blurred(under, width, height, tall * 0.008), 0.62)
 }
 
 /** The same before a wall of one colour, lit from the upper left. */

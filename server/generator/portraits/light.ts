@@ -1,8 +1,7 @@
 import type { Lamp } from '@server/generator/people/lighting'
 import { mixed, scaled } from '@server/generator/pixels/colour'
-import type { Colour, Picture } from '@server/generator/pixels/picture'
-import { mapPlanes, planesOf } from '@server/generator/pixels/picture'
-import { blurred, curveOf, luminanceOf, onCurve } from '@server/generator/pixels/values'
+import { type Colour, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { blurred, curveOf, luminanceOf, onCurve, statisticsOf } from '@server/generator/pixels/values'
 import type { Sitter } from '@server/generator/portraits/sitter'
 import { meanInside } from '@server/generator/portraits/strokes'
 import type { Daylight } from '@server/generator/scenes/daylight'
@@ -12,27 +11,56 @@ export interface SceneLight {
   /** What fills the shadows. */
   fill: Colour
   lamps: readonly Lamp[]
+  /** How much of the lamps' light comes from all around, as under an open sky. */
+  soft?: number
 }
 
 /** People are lit a little kinder than the land around them: a blue or orange face pleases nobody. */
-export function daylightOn({ time, sun, ambient, sunSide }: Daylight): SceneLight {
+export function daylightOn({ time, sun, ambient, sunSide }: Daylight, exposure = 1): SceneLight {
   const soften = (colour: Colour, share: number, power: number): Colour => {
     const mean = (colour[0] + colour[1] + colour[2]) / 3
     return scaled(mixed([1, 1, 1], scaled(colour, 1 / mean), share), power)
   }
-  const power = { dawn: 1.16, day: 1.22, sunset: 1.14, dusk: 1.04, night: 1.02 }[time]
+  const power = { dawn: 1.16, day: 1.22, sunset: 1.14, dusk: 1.04, night: 1.02 }[time] * exposure
   const height = { dawn: 0.3, day: 0.55, sunset: 0.28, dusk: 0.35, night: 0.4 }[time]
   return {
+    soft: 0.45,
     fill: soften(ambient, 0.42, 0.52 * power),
     lamps: [{ from: [sunSide < 0 ? -0.68 : 0.68, height, 0.5], colour: soften(sun, 0.55, 1), power: 0.78 * power }],
   }
+}
+
+/** The daylight of a place as its picture shows it: bright parts are what shines, and most of it on one side. */
+export function lightIn(view: Picture, daylight: Daylight): Daylight {
+  const { width } = view
+  const light = luminanceOf(view)
+  const bright = light.toSorted()[Math.floor(light.length * 0.85)]!
+  const planes = planesOf(view)
+  const mean = (mask: Values) => planes.map((plane) => statisticsOf(plane, mask).mean) as unknown as Colour
+  const lamps = light.map((value) => smoothStep(value, bright - 0.04, bright + 0.04))
+  const aside = statisticsOf(
+    light.map((_, at) => (at % width) / width - 0.5),
+    lamps,
+  ).mean
+  return {
+    ...daylight,
+    ambient: mean(light.map(() => 1)),
+    sun: mean(lamps),
+    sunSide: aside,
+  }
+}
+
+/** Nobody is as bright before an evening sky as at noon. */
+export function exposureOf(view: Picture): number {
+  const light = luminanceOf(view).sort()
+  return mix(1, clamp(light[Math.floor(light.length * 0.85)]! / 0.66, 0.5, 1.08), 0.55)
 }
 
 /**
  * The person in the light of the new scene. Light adds up in squares of the colour values, near enough to what eyes and
  * cameras do. The photo's own broad light is evened out half of the way first, or two suns would shine.
  */
-export function litBy({ picture, face, depth }: Sitter, { fill, lamps }: SceneLight): Picture {
+export function litBy({ picture, face, depth }: Sitter, { fill, lamps, soft = 0 }: SceneLight): Picture {
   const { width, height } = picture
   const alpha = picture.alpha!
   const light = luminanceOf(picture)
@@ -63,7 +91,7 @@ export function litBy({ picture, face, depth }: Sitter, { fill, lamps }: SceneLi
       let [red, green, blue] = fill
       let [redRim, greenRim, blueRim] = [0, 0, 0]
       for (const { x: lx, y: ly, z: lz, colour } of rays) {
-        const shine = clamp(((across * lx + up * ly + lz) / length + 0.35) / 1.35) ** 1.3
+        const shine = mix(clamp(((across * lx + up * ly + lz) / length + 0.35) / 1.35) ** 1.3, 0.66, soft)
         const rim = edge * clamp(across * lx + up * ly * 0.5)
         red += colour[0] * shine
         green += colour[1] * shine
@@ -74,7 +102,7 @@ export function litBy({ picture, face, depth }: Sitter, { fill, lamps }: SceneLi
       }
       const seen = (index: number, lamp: number, rim: number) => {
         const own = (planes[index]![at]! * even) ** 2
-        result[index]![at] = Math.sqrt(clamp(own * lamp + rim * (0.1 + own)))
+        result[index]![at] = rolledOff(Math.sqrt(own * lamp + rim * (0.1 + own)))
       }
       seen(0, red, redRim)
       seen(1, green, greenRim)
@@ -84,6 +112,9 @@ export function litBy({ picture, face, depth }: Sitter, { fill, lamps }: SceneLi
   return { ...picture, red: result[0]!, green: result[1]!, blue: result[2]! }
 }
 
+/** White shirts keep their folds in the sun. */
+const rolledOff = (value: number): number => (value < 0.8 ? value : 1 - 0.2 * Math.exp((0.8 - value) / 0.2))
+
 function meanOf(values: Float32Array, alpha: Float32Array): number {
   let [sum, count] = [0, 1e-6]
   for (let at = 0; at < values.length; at += 7) {
@@ -92,6 +123,24 @@ function meanOf(values: Float32Array, alpha: Float32Array): number {
     count++
   }
   return sum / count
+}
+
+/** Paint needs light: a face from a dim room comes near to how bright its own colour is by day. */
+export function byDay({ picture, skin }: Sitter): Picture {
+  const light = luminanceOf(picture)
+  const tones = light.filter((_, at) => skin[at]! > 0.9).sort()
+  const middle = clamp(tones[tones.length >> 1] ?? 0.6, 0.1, 0.9)
+  const wanted = mix(middle, middle < 0.35 ? 0.48 : 0.68, 0.6)
+  const power = clamp(Math.log(wanted) / Math.log(middle), 0.5, 1)
+  // What shines already stays as it is.
+  const bend = curveOf((value) => mix(value ** power, value, smoothStep(value, middle, middle + 0.3)))
+  return mapPlanes(picture, (plane) =>
+    plane.map((value, at) => {
+      const bright = onCurve(bend, light[at]!)
+      // Shadows that are lit show less colour than the same numbers made larger.
+      return clamp(bright + (value - light[at]!) * Math.sqrt((bright + 0.01) / (light[at]! + 0.01)))
+    }),
+  )
 }
 
 /** Where the middle of the skin lies in prints and drawings: light enough for eyes and mouth to stand out on it. */

@@ -2,7 +2,7 @@ import { place } from '@server/generator/faces/landmarks'
 import type { FaceParts, FaceStudy } from '@server/generator/faces/study'
 import { scaled } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, luminanceOf, product } from '@server/generator/pixels/values'
+import { blurred, luminanceOf, product, statisticsOf } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { meanInside } from '@server/generator/portraits/strokes'
 import { irises } from '@/engine/vision/faceDetails'
@@ -109,6 +109,12 @@ function blueOfDark({ red, green, blue, alpha }: Picture): number {
   return Math.log((sumOf(product(blue, dark)) + 1) / (sumOf(product(red, dark)) + 1))
 }
 
+/** How light the lightest things on somebody are. */
+function brightestOf(picture: Picture): number {
+  const light = luminanceOf(picture).filter((_, at) => picture.alpha![at]! > 0.95)
+  return light.sort()[Math.floor(light.length * 0.96)] ?? 1
+}
+
 /** Coloured lamps leave the skin, and the person as a whole gets the white balance that makes the skin natural. */
 export function naturalColours(picture: Picture, skin: Values, tone: Colour, size: number): Picture {
   const { width, height } = picture
@@ -127,8 +133,12 @@ export function naturalColours(picture: Picture, skin: Values, tone: Colour, siz
   const share = cooler > warmer ? clamp((mostBlue - blueOfDark(picture)) / (cooler - warmer)) : 1
   const gains = [Math.exp(warmer * share), 1, Math.exp(cooler * share)]
   const norm = light / (0.299 * tone[0] * gains[0]! + 0.587 * tone[1] * gains[1]! + 0.114 * tone[2] * gains[2]!)
-  // Dark photos are lifted half of the way; more would only show their noise.
-  const exposure = clamp(mix(0.62, light, 0.55) / light, 0.85, 1.5)
+  // Dark photos are lifted half of the way; more would only show their noise. Dark skin beside a white shirt is no lack.
+  const lifted = clamp(mix(0.62, light, 0.55) / light, 0.85, 1.5)
+  const exposure = mix(lifted, Math.min(1, lifted), smoothStep(brightestOf(picture), 0.65, 0.9))
+  const warmth = local[0]!.map((value, at) => Math.log((value + 0.02) / (local[2]![at]! + 0.02)))
+  // Cheeks are redder than a forehead; only lamps make one side of a face blue.
+  const lamps = 0.8 * smoothStep(statisticsOf(warmth, skin).spread, 0.3, 0.55)
   let index = 0
   return mapPlanes(picture, (plane) => {
     const own = index++
@@ -138,7 +148,7 @@ export function naturalColours(picture: Picture, skin: Values, tone: Colour, siz
       if (near[at]! > 0.02) {
         const around = (local[0]![at]! + local[1]![at]! + local[2]![at]!) / 3
         const untinted = ((tone[own]! / mean) * around) / (local[own]![at]! + 0.01)
-        even = mix(1, clamp(untinted, 0.5, 1.9), 0.8 * soft[at]!)
+        even = mix(1, clamp(untinted, 0.5, 1.9), lamps * soft[at]!)
       }
       return clamp(1 - (1 - clamp(value * even * gain)) ** exposure)
     })

@@ -9,7 +9,7 @@ import { pick, type Random, randomFrom } from '@server/generator/pixels/random'
 import { blurred, merged } from '@server/generator/pixels/values'
 import { dressedAs } from '@server/generator/portraits/costume'
 import { dotted, type FilmStock, filmed, rayed } from '@server/generator/portraits/finishes'
-import { evened, litBy, type SceneLight } from '@server/generator/portraits/light'
+import { byDay, evened, litBy, type SceneLight } from '@server/generator/portraits/light'
 import { pairFor } from '@server/generator/portraits/pair'
 import { placeFor } from '@server/generator/portraits/place'
 import { hatOf, standsInRole, withoutBody } from '@server/generator/portraits/role'
@@ -17,12 +17,17 @@ import type { Sitter } from '@server/generator/portraits/sitter'
 import { bodyBelow, gathered, type Stand } from '@server/generator/portraits/standing'
 import type { PortraitStyle } from '@server/generator/portraits/style'
 import { coversHair, isEyeWear, isTall, keepsOwn, type Worn, wearing } from '@server/generator/portraits/worn'
+import { planBehind } from '@server/generator/scenes/behind'
+import { readWish } from '@server/generator/words/wish'
 import { clamp, smoothStep } from '@/platform/numbers'
 
 const alone: Stand = { face: 0.37, x: 0.5, y: 0.46 }
 const underHat: Stand = { face: 0.335, x: 0.5, y: 0.55 }
 /** Whoever is somewhere leaves room for that place, most of it where they look. */
 const travelling = ({ face }: Sitter): Stand => ({ face: 0.29, x: turnOf(face) > 0.1 ? 0.4 : 0.6, y: 0.5 })
+
+/** Drawn films play where the grass is green. */
+const meadow = planBehind(readWish('meadow by day'))
 
 /** In prints and drawings only things to wear need light; dark ones would become one black spot. */
 const paperLight: SceneLight = {
@@ -37,7 +42,8 @@ export async function portraitOf(
   { width, height }: { width: number; height: number },
   seed: number,
 ): Promise<Picture> {
-  const { scene, light, colours } = style
+  const { light, colours } = style
+  const scene = style.scene ?? (style.look === 'anime' ? meadow : undefined)
   const inRole = sitters.some(({ part }) => part)
   const wornBy = (sitter: Sitter): Worn | undefined => {
     const thing = style.worn ?? hatOf(sitter)
@@ -78,9 +84,10 @@ export async function portraitOf(
   // Glasses would be taken for shadows of the face.
   const isBare = ({ wears }: Sitter) => !wears.glasses && !(style.worn && isEyeWear(style.worn))
   const faces = people.filter(isBare).map(({ face }) => face)
-  if (look === 'sketch' || look === 'pop' || look === 'comic' || look === 'anime') {
+  if (look === 'pop' || (!isAway && (look === 'sketch' || look === 'comic'))) {
     const { person, ground, dots } = inksFor(colours, randomFrom(seed))
-    const flat = await group(paperLight, (person) => (look === 'pop' ? evened(person) : person.picture))
+    const tones = { pop: evened, comic: byDay, sketch: ({ picture }: Sitter) => picture }[look]
+    const flat = await group(paperLight, tones)
     const paper = over(emptyPicture(width, height, look === 'sketch' ? [1, 1, 1] : ground), flat)
     if (look === 'sketch') return looked(paper, look, seed, { faces })
     const subject = { picture: paper, unit: unitOf(paper), seed, faces }
@@ -92,14 +99,32 @@ export async function portraitOf(
       flat.alpha!.map((value) => smoothStep(value, 0.5, 0.8)),
     )
   }
-  const sightAt = ownStand.x > 0.5 ? 'left' : 'right'
-  const around = isFree ? { ...style, scene: { ...scene, sightAt } as const } : style
-  const place = await placeFor(around, width, height, seed)
-  const whole = withSpill(place.ground, await group(place.light, (person) => litBy(person, place.light)))
-  const stock = stocks[look]
+  const eyes = clamp((people[0]!.face.centre.y + people[0]!.face.size * 0.5) / height, 0.4, 0.66)
+  const isRight = isFree ? ownStand.x > 0.5 : people[0]!.face.centre.x > width / 2
+  // Of two people the first one is smaller, with room above.
+  const isSightRight = people.length > 1 ? isRight : !isRight
+  const sightAt = isSightRight ? 'right' : 'left'
+  const place = await placeFor({ ...style, scene }, width, height, seed, { eyes, sightAt })
+  const asLit = (person: Sitter): Picture => {
+    // Flat colours know no lamps.
+    if (look === 'sketch' || look === 'comic' || look === 'anime') return byDay(person)
+    const isPainted = look === 'oil' || look === 'watercolour'
+    return litBy(isPainted ? { ...person, picture: byDay(person) } : person, place.light)
+  }
+  const whole = withSpill(place.ground, await group(place.light, asLit))
+  const stock = isAway && !style.look ? asTaken : stocks[look]
   return stock
     ? filmed(whole, stock, seed)
     : looked(whole, look, seed, { faces, person: merged(...people.map(({ picture }) => picture.alpha!)) })
+}
+
+/** Somewhere else, a photo looks like any other of the journey. */
+const asTaken: FilmStock = {
+  lights: [1.01, 1, 0.985],
+  shades: [0, 0.002, 0.01],
+  contrast: 0.2,
+  colour: 1.03,
+  lens: 0.3,
 }
 
 const stocks: Partial<Record<Look, FilmStock>> = {

@@ -13,8 +13,8 @@ export interface Stand {
   beside?: 'left' | 'right'
 }
 
-/** How much closer than wished the frame may come when a photo shows little more than the face. */
-const closest = { alone: 1.7, beside: 1.25 }
+/** How much closer than wished the frame may come when a photo shows little more than the face, or not even all of it. */
+const closest = { alone: 1.7, partly: 4, beside: 1.25 }
 
 /**
  * The person in the frame of the new picture. The frame closes in where the photo cuts the person off: a body that ends
@@ -31,7 +31,7 @@ export function standing(sitter: Sitter, width: number, height: number, stand: S
   if (cut.top && cut.bottom) wide = Math.min(wide, picture.height / tall)
   // A little lower than wished is fine; much lower leaves a head at the bottom of an empty picture.
   if (cut.bottom) wide = Math.min(wide, (picture.height - face.centre.y) / (0.92 - stand.y) / tall)
-  wide = Math.max(wide, wished / closest[stand.beside ? 'beside' : 'alone'])
+  wide = Math.max(wide, wished / closest[stand.beside ? 'beside' : cut.top ? 'partly' : 'alone'])
   let left = face.centre.x - wide * stand.x
   if (cut.right) left = Math.min(left, picture.width - wide)
   if (cut.left) left = Math.max(left, 0)

@@ -3,7 +3,7 @@ import type { Look } from '@server/generator/looks/looks'
 import type { LightName } from '@server/generator/people/lighting'
 import type { Colour } from '@server/generator/pixels/picture'
 import type { Worn } from '@server/generator/portraits/worn'
-import { planScene, type ScenePlan } from '@server/generator/scenes/scene'
+import { type PlanBehind, planBehind } from '@server/generator/scenes/behind'
 import type { Subject } from '@server/generator/solids/subjects'
 import { lights, looks, places, subjects } from '@server/generator/words/vocabulary'
 import { readWish, type Wish } from '@server/generator/words/wish'
@@ -19,7 +19,7 @@ export interface PortraitStyle {
   /** Only lamps that are named; a scene has its own light. */
   light?: LightName
   /** Only a place that is named. */
-  scene?: ScenePlan | 'studio'
+  scene?: PlanBehind | 'studio'
   colours: readonly Colour[]
 }
 
@@ -89,7 +89,7 @@ export function portraitStyle(wish: Wish, variant = 0): PortraitStyle {
   const isPlaced = wish.find(places) !== undefined || seen.length > 0
   const home = role && !isPlaced && !wish.colours.length ? homes[role] : undefined
   const around = home ? readWish(home) : wish
-  const plan = planScene(around, variant)
+  const plan = planBehind(around, variant)
   const lamps = wish.has('light', 'lit', 'lighting') || look === 'neon'
   return {
     kind: isCharacter ? 'character' : 'portrait',
@@ -97,7 +97,12 @@ export function portraitStyle(wish: Wish, variant = 0): PortraitStyle {
     worn,
     roles: played,
     light: lamps ? wish.find(lights) : undefined,
-    scene: isPlaced || home ? (plan.place === 'studio' ? 'studio' : { ...plan, subjects: seen }) : undefined,
+    scene:
+      isPlaced || home
+        ? plan.place === 'studio'
+          ? 'studio'
+          : { ...plan, subjects: seen.filter((sight) => plan.subjects.includes(sight)) }
+        : undefined,
     colours: around.colours,
   }
 }

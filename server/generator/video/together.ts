@@ -2,11 +2,11 @@ import { peopleSheet } from '@server/generator/alive/alive'
 import { faceStudy, mainFace, type Study } from '@server/generator/faces/study'
 import { backdrop } from '@server/generator/people/backdrop'
 import { graded } from '@server/generator/pixels/colour'
+import { outOfFocus } from '@server/generator/pixels/lens'
 import { type Colour, cropped, mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
 import { blurred, luminanceOf } from '@server/generator/pixels/values'
 import { apply, placed } from '@server/generator/pixels/warp'
-import { finished } from '@server/generator/scenes/finish'
-import { type ScenePlan, stageOf } from '@server/generator/scenes/scene'
+import { type PlanBehind, softness, viewBehind } from '@server/generator/scenes/behind'
 import type { ActName } from '@server/generator/video/acting'
 import type { Layer, Relief } from '@server/generator/video/relief'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
@@ -20,7 +20,7 @@ const places = [
 /** Two people out of two photos, side by side in one place and in its light. */
 export async function together(
   studies: readonly Study[],
-  plan: ScenePlan,
+  plan: PlanBehind,
   acts: readonly (ActName | undefined)[],
   frames: number,
   width: number,
@@ -92,11 +92,10 @@ function outlined({ person, picture: { width, height } }: Study): Values {
   })
 }
 
-async function groundOf(plan: ScenePlan, width: number, height: number): Promise<Picture> {
+async function groundOf(plan: PlanBehind, width: number, height: number): Promise<Picture> {
   if (plan.place === 'studio') return backdrop(width, height, [0.72, 0.5, 0.42], plan.seed, 8)
-  const scene = finished(await stageOf({ ...plan, subjects: [] }).frame(width, height, 0), plan.seed, { grainy: 0 })
   // People are near: what lies behind them is out of focus.
-  return mapPlanes(scene, (plane) => blurred(plane, width, height, Math.max(width, height) / 170))
+  return outOfFocus(await viewBehind({ ...plan, subjects: [] }, width, height), width * softness(plan))
 }
 
 function lightOf({ red, green, blue }: Picture): Colour {

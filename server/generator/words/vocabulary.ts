@@ -36,15 +36,16 @@ export type Place =
 type Words<Meaning extends string> = Record<Meaning, string>
 
 export const places: Words<Place> = {
-  mountains: 'mountain alps peak fjord lake valley glacier highland summit cliff waterfall river',
+  mountains:
+    'mountain alps peak fjord lake valley glacier highland summit cliff waterfall river great-wall machu-picchu',
   hills: 'hill countryside farm vineyard village field pasture landscape nature park garden',
   forest: 'forest woods woodland jungle pines taiga rainforest',
-  desert: 'desert dune sahara oasis pyramid',
+  desert: 'desert dune sahara oasis pyramid egypt',
   canyon: 'canyon mesa badlands western wild-west mars',
   coast: 'coast island tropical shore bay lagoon palm',
   beach: 'beach seaside',
   sea: 'sea ocean waves underwater horizon open-sea',
-  city: 'city street town downtown alley traffic urban cyberpunk tokyo york london paris eiffel road market',
+  city: 'city street town downtown alley traffic urban cyberpunk tokyo york london paris eiffel rome colosseum berlin road market',
   skyline: 'skyline skyscraper harbour harbor manhattan dubai waterfront',
   space: 'space galaxy nebula planet cosmos universe cosmic stars orbit starry alien giant-planet',
   moon: 'moon lunar crater asteroid',
