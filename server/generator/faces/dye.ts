@@ -76,7 +76,7 @@ export function lightOn({ lock, strand }: Strand, bright: number, covered = 0): 
 }
 
 /** How much of the light on the face reaches the hair beside it, around 1: a side in the shade has hair in the shade. */
-function lightBeside({ study, face, parts }: Hair): Values {
+export function lightBeside({ study, face, parts }: Hair): Values {
   const soft = softOn(study.picture.width, study.picture.height, face.size)
   const skinLight = statisticsOf(study.light, parts.skin).mean
   const [sum, weight] = [soft(product(study.light, parts.skin), 0.22), soft(parts.skin, 0.22)]

@@ -57,7 +57,7 @@ function guidesOf(face: FaceStudy): Guide[] {
       [of(135, 364), 1.75],
       [of(58, 288), 1.5],
     ] as const)
-      add(face.at(index), -side * turn, 0.07, 0.4)
+      add(face.at(index), -side * turn, 0.07, 0.26)
     add(face.at(of(210, 430)), side * 1.75, 0.05, 0.2)
     add(face.at(of(129, 358)), -side * 1.1, 0.03, 0.1)
   }

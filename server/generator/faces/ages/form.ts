@@ -77,13 +77,13 @@ function drawn(to: Values, line: readonly (readonly [number, number])[], reach: 
   for (let at = 0; at < to.length; at++) if (nearest[at]! < Infinity) to[at]! += profile(aways[at]!, alongs[at]!)
 }
 
-/** Flesh that ends at a line and hangs over it: full right beside it, less farther up. */
+/** Flesh that hangs over a line: steep right beside it, so that its shade ends there and fades on the way up. */
 const hanging =
   (deep: number, edge: number, reach: number, from = 0.15, until = 0.8): Profile =>
   (away, along) => {
     const ends = smoothStep(along, 0, from) * smoothStep(along, 1, until)
-    const over = smoothStep(away, -edge, edge) * Math.exp(-((Math.max(0, away) / reach) ** 2))
-    const groove = -0.25 * Math.exp(-((away / (edge * 1.6)) ** 2))
+    const over = (1 - Math.exp(-Math.max(0, away) / edge)) * Math.exp(-((away / reach) ** 2))
+    const groove = -0.12 * Math.exp(-((away / (edge * 0.3)) ** 2))
     return deep * ends * (over + groove)
   }
 
@@ -132,28 +132,28 @@ function drawnForm(): Form {
       flesh,
       on([0.114, -0.04], [0.136, 0.015], [0.168, 0.075], [0.195, 0.135], [0.21, 0.195], [0.21, 0.26]),
       0.2,
-      mirrored(hanging(0.019 * own, 0.026, 0.12, 0.3, 0.35)),
+      mirrored(hanging(0.017 * own, 0.026, 0.12, 0.25, 0.5)),
     )
     // Where it ends the skin folds.
     drawn(
       lines,
       on([0.122, -0.01], [0.142, 0.03], [0.172, 0.085], [0.198, 0.145], [0.212, 0.205]),
       0.04,
-      wrinkle(0.003, 0.009, seed + 60 + side),
+      wrinkle(0.003, 0.006, seed + 60 + side),
     )
     // From the corner of the mouth to the jaw.
     drawn(
       flesh,
       on([0.172, 0.225], [0.19, 0.28], [0.196, 0.34], [0.188, 0.4], [0.17, 0.45]),
       0.15,
-      mirrored(hanging(0.01 * own, 0.026, 0.08, 0.4, 0.3)),
+      mirrored(hanging(0.009 * own, 0.024, 0.08, 0.35, 0.4)),
     )
     // The bag below the eye.
     drawn(
       flesh,
       on([0.112, -0.2], [0.14, -0.152], [0.19, -0.124], [0.245, -0.124], [0.3, -0.16]),
       0.1,
-      mirrored(hanging(0.0095 * own, 0.018, 0.045, 0.3, 0.3)),
+      mirrored(hanging(0.011 * own, 0.016, 0.045, 0.3, 0.5)),
     )
     // The upper lid, which hangs most over the outer corner.
     drawn(

@@ -1,5 +1,6 @@
 import { lampTint } from '@server/generator/characters/colours'
 import type { Ageing } from '@server/generator/faces/ages/ages'
+import { withDullEyes } from '@server/generator/faces/ages/dullEyes'
 import { oldForm, type Places, placesOf } from '@server/generator/faces/ages/form'
 import { below, greyed } from '@server/generator/faces/ages/silver'
 import { bothWarps, withLids, withLips, wornOn } from '@server/generator/faces/ages/sinking'
@@ -11,8 +12,8 @@ import { type FaceStudy, halfSeen, turnOf } from '@server/generator/faces/study'
 import { ageSpots } from '@server/generator/faces/wrinkles'
 import { tintOf } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { noiseFrom } from '@server/generator/pixels/random'
-import { blurred, combine, merged, product, statisticsOf } from '@server/generator/pixels/values'
+import { layered, noiseFrom } from '@server/generator/pixels/random'
+import { blurred, combine, luminanceOf, product, statisticsOf } from '@server/generator/pixels/values'
 import { readSoft, type Warp } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -23,9 +24,12 @@ const seed = 7
 export function older(sitter: Ageing, years: number, keepsShape = false): Picture {
   const { age, isMan } = sitter
   // What this face has aged already is not added once more, but a step has to be seen, on a man's skin and beard as well.
-  const old = Math.max(isMan ? 0.52 : 0.4, oldness(years) - 0.45 * oldness(age) * smoothStep(age, 33, 45))
-  const picture = withDullEyes(sitter, agedSkin(sitter, old), old)
-  const aged = greyed(sitter, picture, smoothStep(years, 28, 84))
+  // On brown skin lines are fainter.
+  const middleAged = 0.66 + 0.14 * brownOf(sitter.parts.skinColour)
+  const least = mix(isMan ? 0.52 : 0.4, middleAged, smoothStep(years, 36, 46))
+  const old = Math.max(least, oldness(years) - 0.45 * oldness(age) * smoothStep(age, 33, 45))
+  const picture = withDullEyes(sitter, unevenSkin(sitter, agedSkin(sitter, old), old), old)
+  const aged = greyed(sitter, picture, smoothStep(years, 26, 83))
   return keepsShape ? aged : warpedBeforePlace(sitter.study, sitter.face, aged, oldShape(sitter, old))
 }
 
@@ -38,7 +42,7 @@ const brownOf = ([red, , blue]: Colour): number => smoothStep(Math.log((red + 0.
 /** How much of its lines skin shows: in the dark or in coloured light all of them would be stains. */
 function clearness(skinLight: number, skinColour: Colour): number {
   const lamp = Math.max(...lampTint(skinColour).map((part) => Math.abs(Math.log(part))))
-  return mix(0.55, 1, smoothStep(skinLight, 0.1, 0.28) * smoothStep(lamp, 0.45, 0.25))
+  return mix(0.8, 1, smoothStep(skinLight, 0.1, 0.28) * smoothStep(lamp, 0.45, 0.25))
 }
 
 function agedSkin(sitter: Ageing, years: number): Picture {
@@ -50,12 +54,12 @@ function agedSkin(sitter: Ageing, years: number): Picture {
   const late = smoothStep(years, 1.1, 1.4)
   const brown = late * brownOf(parts.skinColour)
   const skinLight = statisticsOf(light, parts.skin).mean
-  const old = mix(years, Math.min(years, 1.2), late * mix(0.35, 1, brown)) * clearness(skinLight, parts.skinColour)
+  const old = mix(years, Math.min(years, 1.3), late * mix(0.2, 0.6, brown)) * clearness(skinLight, parts.skinColour)
   const places = placesOf(face.landmarks, width, height, size * 0.015)
   const shade = shadeOf(
     sitter,
     heightsOf(sitter, places, old),
-    mix(0.25, mix(0.38, 0.2, brown), smoothStep(old, 0.5, 1.4)),
+    mix(0.25, mix(0.38, 0.4, brown), smoothStep(old, 0.5, 1.4)),
   )
   const hairs = beard && blurred(beard.hairs, width, height, size * 0.025)
   // No crease crosses a fringe, also where fair hair passes for skin.
@@ -66,7 +70,7 @@ function agedSkin(sitter: Ageing, years: number): Picture {
   const fringe = blurred(hidden, width, height, size * 0.05)
   const own = ownRelief(light, parts.allSkin, width, height, size)
   const spots = ageSpots(face, width, height, smoothStep(old, 0.3, 1) + late, seed)
-  const spotted = 0.3 * smoothStep(skinLight, 0.15, 0.5)
+  const spotted = mix(0.3, 0.55, late) * smoothStep(skinLight, 0.15, 0.5)
   // In the shade skin has more of its own colour: any other would be a brown patch in yellow light.
   const tints = tintOf(tintOf(parts.skinColour).map((part) => part ** 1.15) as unknown as Colour)
   const powers = shadePowers(picture, light, parts.skin, mix(0.5, 0.1, late))
@@ -82,12 +86,12 @@ function agedSkin(sitter: Ageing, years: number): Picture {
     const inside = Math.max(places.inside[at]!, above)
     // Hard sunlight draws each pore already: more of it would be flakes.
     const calm = bare * (1 - 0.5 * smoothStep(light[at]! / skinLight, 1.05, 1.45))
-    const relief = mix(1, shade[at]! * Math.exp(own[at]! * old * inside * (1 - 0.5 * brown)), calm)
+    const relief = mix(1, shade[at]! * Math.exp(own[at]! * old * inside * (1 - 0.3 * brown)), calm)
     // More light on its highlights would turn brown skin into gold.
     const factor = relief > 1 ? relief ** (1 - brown * smoothStep(light[at]! / skinLight, 0.85, 1.15)) : relief
     const spot = spots[at]! * parts.skin[at]! * spotted * bare
     // In the glare skin has lost its colour, and its shade would be grey.
-    const deeper = old * 0.08 * bare + Math.max(0, 1 - factor) * mix(1.3, 0.6, brown)
+    const deeper = Math.max(0, 1 - factor) * 0.5
     for (const [index, plane] of planes.entries()) {
       const own = befores[index]![at]!
       const lit = mix(own, light[at]! * tints[index]!, deeper) * factor ** (factor < 1 ? powers[index]! : 1)
@@ -106,6 +110,41 @@ function agedSkin(sitter: Ageing, years: number): Picture {
   }
   return result
 }
+
+/** Old skin is thin and pale, and the blood below it shows in patches, most on cheeks and nose. */
+function unevenSkin({ face, parts, onHead }: Ageing, picture: Picture, years: number): Picture {
+  const { width } = picture
+  const noise = noiseFrom(seed + 4)
+  const old = smoothStep(years, 0.3, 1.5)
+  // Brown skin would be ashen.
+  const fading = mix(0.24, 0.1, brownOf(parts.skinColour))
+  const rosy = [50, 280, 4].map((index) => face.at(index))
+  const light = luminanceOf(picture)
+  const planes = planesOf(picture)
+  for (let at = 0; at < light.length; at++) {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    const [u, v] = [(x - face.centre.x) / face.size, (y - face.centre.y) / face.size]
+    // Arms and hands are not seen as closely, and patches there would be a rash.
+    const near = smoothStep(Math.hypot(u, v), 1.8, 1.2)
+    const share = parts.allSkin[at]! * (1 - onHead.share[at]!) * (1 - parts.lips[at]!) * old * near
+    if (share < 0.01) continue
+    const patch = layered(noise, u * 8 + 20, v * 8 + 20, 4) - 0.5
+    const dapple = layered(noise, u * 26 + 50, v * 26 + 50, 3) - 0.5
+    const cheek = Math.max(
+      ...rosy.map((place) => Math.exp(-(((x - place.x) ** 2 + (y - place.y) ** 2) / (0.13 * face.size) ** 2))),
+    )
+    const blood = share * (0.25 * patch + 0.25 * dapple + 0.05 * cheek)
+    const shade = 1 - share * 0.1 * (dapple + 0.4 * patch)
+    for (const [index, plane] of planes.entries()) {
+      const pale = mix(plane[at]!, light[at]!, fading * share)
+      plane[at] = clamp(pale * shade * (1 + blood * blush[index]!))
+    }
+  }
+  return picture
+}
+
+/** What blood below the skin adds to its red, and takes from green and blue. */
+const blush: Colour = [0.09, -0.14, -0.09]
 
 /** What the skin shows already, between pores and the form of the face: with the years its valleys get deeper. */
 function ownRelief(light: Values, skin: Values, width: number, height: number, size: number): Values {
@@ -139,9 +178,10 @@ function heightsOf(sitter: Ageing, places: Places, old: number): Values {
     return Math.min(1, (1.1 / (along + 0.01)) ** 3)
   })
   // A head that looks aside shows its folds from their flat side.
-  const most = mix(2.6, 1.7, smoothStep(Math.abs(turnOf(face)), 0.25, 0.55))
+  const most = mix(2.6, 1.4, smoothStep(Math.abs(turnOf(face)), 0.12, 0.45))
   // At last fine lines cross all of the skin.
-  const crossed = mix(0.55, 1.35, smoothStep(old, 0.7, 1.4))
+  const late = smoothStep(old, 0.7, 1.4)
+  const crossed = mix(0.55, 1.6, late)
   const lineAt = linesOf(sitter)
   // A smooth young face has nothing yet that the years could deepen.
   const full = mix(1, 1.2, smoothStep(age, 42, 28))
@@ -150,7 +190,7 @@ function heightsOf(sitter: Ageing, places: Places, old: number): Values {
     if (inside[at]! < 0.01) return (fine + throat[at]!) * old * size
     const shown = most * inside[at]! * seen
     const flesh = readSoft(form.flesh, form.width, form.height, x[at]!, y[at]!) * full * shown
-    const lines = fine + lineAt(x[at]!, y[at]!) * shown
+    const lines = fine + lineAt(x[at]!, y[at]!) * shown * mix(1, 1.6, late)
     return (flesh + lines + throat[at]! * (1 - inside[at]!)) * old * size
   })
 }
@@ -185,7 +225,7 @@ function linesOf({ face, isMan }: Ageing): (x: number, y: number) => number {
       strength *
       mix(1, isMan ? 1.05 : 0.7, forehead) *
       mix(1, pleats, lips) *
-      mix(1, mix(0.2, 0.4, frontal), cheek)
+      mix(1, mix(0.2, 0.6, frontal), cheek)
     )
   }
 }
@@ -241,60 +281,6 @@ function shadePowers(picture: Picture, light: Values, skin: Values, most: number
 const softened = (shade: number, deepest: number): number =>
   shade > 1 ? shade : 1 - deepest * Math.tanh((1 - shade) / deepest)
 
-/** What the years leave of white teeth. */
-const ivory: Colour = [0.95, 0.91, 0.82]
-
-/** Lips beside the skin around them: any other red would look grey or blue there. */
-const rosier: Colour = [1.14, 0.94, 0.96]
-
-/** Lashes get thin, eyes lose their glare, and lips come near to the skin's own colour. */
-function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, picture: Picture, old: number): Picture {
-  const ring = blurred(parts.eyes, picture.width, picture.height, size * 0.02)
-  // A painted rim reaches a little over its lips.
-  const lips = blurred(parts.lips, picture.width, picture.height, size * 0.008).map((value) =>
-    smoothStep(value, 0.12, 0.6),
-  )
-  const inner = blurred(merged(parts.lips, parts.mouth), picture.width, picture.height, size * 0.014)
-  const skinLight = statisticsOf(light, parts.skin).mean
-  const lipLight = statisticsOf(
-    light,
-    combine(parts.lips, parts.mouth, (lips, inside) => lips * (1 - inside)),
-  ).mean
-  // All of them at once: their folds and the line between them stay.
-  const paler = mix(lipLight, Math.max(lipLight, 0.82 * skinLight), clamp(0.75 * old))
-  const lipIn = (own: number) => Math.min(paler * (own / (lipLight + 0.01)) ** 0.65, Math.max(own, 0.88 * skinLight))
-  const [r, g, b] = parts.skinColour
-  const tint = [r, g, b].map((value) => value / (0.299 * r + 0.587 * g + 0.114 * b))
-  const lipTint = tint.map((value, index) => value ** 0.85 * rosier[index]!)
-  // Behind dark glasses an eye is only guessed.
-  const eyes = combine(parts.eyes, parts.things, (value, worn) => value * (1 - worn))
-  for (let at = 0; at < light.length; at++) {
-    const lash =
-      smoothStep(ring[at]!, 0.04, 0.3) *
-      (1 - parts.eyes[at]!) *
-      (1 - parts.things[at]!) *
-      smoothStep(light[at]! / skinLight, 0.5, 0.15) *
-      old *
-      0.75
-    const eye = eyes[at]! * old * 0.22
-    // Lips get narrow as their rim fades.
-    const rim = smoothStep(inner[at]!, 0.98, 0.65)
-    const lip = lips[at]! * (1 - parts.mouth[at]!) * clamp(old * mix(0.6, 1, rim))
-    // Teeth that are yellow already would turn green.
-    const white = smoothStep(picture.blue[at]! / (light[at]! + 0.02), 0.72, 0.95)
-    const tooth = parts.mouth[at]! * smoothStep(light[at]! / skinLight, 0.55, 0.9) * white * clamp(old * 0.7)
-    if (lash + eye + lip + tooth < 0.01) continue
-    const [dull, pale] = [mix(light[at]!, 0.42 * skinLight + 0.08, 0.2), lipIn(light[at]!)]
-    for (const [index, plane] of planesOf(picture).entries()) {
-      plane[at] = mix(plane[at]!, tint[index]! * skinLight * 0.62, lash)
-      plane[at] = mix(plane[at]!, dull * [1.03, 1, 0.93][index]!, eye)
-      plane[at] = plane[at]! * mix(1, ivory[index]!, tooth)
-      plane[at] = mix(plane[at]!, pale * lipTint[index]!, lip)
-    }
-  }
-  return picture
-}
-
 /** From which side the face is lit, above 0 from the left: creases lit from another one look painted on. */
 function lightFrom(light: Values, skin: Values, { centre }: FaceStudy, width: number): number {
   const [weights, sums] = [
@@ -312,12 +298,12 @@ function lightFrom(light: Values, skin: Values, { centre }: FaceStudy, width: nu
 /** Everything sinks a little: brows and lids, cheeks, the corners of the mouth; nose and ears grow, lips get narrow. */
 function oldShape({ study: { picture }, face, parts, isMan, age }: Ageing, full: number): Warp {
   // Bones stay as they are, however much the skin sinks.
-  const old = Math.min(full, 0.75 + 0.25 * full)
+  const old = Math.min(full, 0.5 + 0.5 * full)
   const { width, height } = picture
   const worn = wornOn(parts, face, width, height)
   // A man's hairline climbs, most at both corners of the forehead.
   const climbed = isMan ? old * (1 - worn.hat) : 0
-  const sagging = 1.6 * mix(1, 1.25, smoothStep(age, 42, 28))
+  const sagging = 1.9 * mix(1, 1.25, smoothStep(age, 42, 28))
   const sides = [-1, 1].flatMap((side) => {
     const of = (one: number, other: number) => (side < 0 ? one : other)
     // On a cheek that turns away the mouth lies too near to the jaw to let it hang.
@@ -335,7 +321,7 @@ function oldShape({ study: { picture }, face, parts, isMan, age }: Ageing, full:
   })
   const broad = reshaped(face, width, height, together(...sides, pull(face, 4, 0.08, 0, 0.045 * old)))
   const fine = bothWarps(
-    withLids(face, width, height, 1.8 * old * (1 - worn.glasses)),
+    withLids(face, width, height, 2 * old * (1 - worn.glasses)),
     withLips(face, width, height, 1.8 * old),
   )
   return bothWarps(broad, fine)

@@ -9,7 +9,7 @@ import { personIn } from '@server/generator/faces/knownPerson'
 import { withoutNeighbours } from '@server/generator/faces/neighbours'
 import { ownBeard } from '@server/generator/faces/ownBeard'
 import { copyOf, type Picture, planesOf } from '@server/generator/pixels/picture'
-import { blurred, luminanceOf, merged } from '@server/generator/pixels/values'
+import { blurred, luminanceOf, merged, statisticsOf } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { expect, it } from 'vitest'
 
@@ -39,8 +39,15 @@ async function sitterWith(photo: string, shadeOf: (x: number, y: number, hair: n
   }
 }
 
+type Change = Record<'before' | 'after', Look>
+
+interface Look {
+  light: number
+  rough: number
+}
+
 /** Mean light around a place, and how much neighbours differ there. */
-function around(picture: Picture, { x, y }: Point, reach: number): { light: number; rough: number } {
+function around(picture: Picture, { x, y }: Point, reach: number): Look {
   const values = luminanceOf(picture)
   let [light, rough, count] = [0, 0, 0]
   for (let row = Math.round(y - reach); row <= y + reach; row++)
@@ -53,19 +60,40 @@ function around(picture: Picture, { x, y }: Point, reach: number): { light: numb
   return { light: light / count, rough: rough / count }
 }
 
-it('turns a beard grey by its own hairs and leaves the cheek beside it alone', async () => {
+it('turns a beard grey by its own hairs, and leaves the shade beside it and the cheek alone', async () => {
   const { face } = await personIn(shaven)
   const chin = face.from(152, 0, -0.07)
-  const sitter = await sitterWith(shaven, (x, y) => (Math.hypot(x - chin.x, y - chin.y) < 0.12 * face.size ? 0.2 : 1))
+  const sitter = await sitterWith(shaven, (x, y) => {
+    if (Math.hypot(x - chin.x, y - chin.y) > 0.2 * face.size) return 1
+    return x > chin.x ? 0.2 : (x + y) % 4 < 2 ? 0.3 : 0.1
+  })
   const { picture } = sitter.study
   const mask = { ...sitter.mask, beard: sitter.beard!.mask }
   const old = greyed({ ...sitter, mask }, picture, 0.83)
-  const reach = face.size * 0.03
-  const [before, after] = [around(picture, chin, reach), around(old, chin, reach)]
-  expect(after.light).toBeGreaterThan(before.light * 1.4)
-  expect(after.rough).toBeLessThan(before.rough + 0.032)
+  const reach = face.size * 0.02
+  const [hairs, shade] = [-0.09, 0.1].map((right) => {
+    const place = face.from(chin, right, 0)
+    return { before: around(picture, place, reach), after: around(old, place, reach) }
+  }) as [Change, Change]
+  expect(hairs.after.light).toBeGreaterThan(hairs.before.light * 2)
+  expect(hairs.after.rough / hairs.after.light).toBeLessThan(hairs.before.rough / hairs.before.light)
+  expect(shade.after.light).toBeLessThan(shade.before.light * 1.2)
   const cheek = face.at(50)
   expect(around(old, cheek, reach).light).toBeCloseTo(around(picture, cheek, reach).light, 3)
+})
+
+it('makes old hair light and neutral, never lilac', async () => {
+  const sitter = await sitterWith(longHaired, (_x, _y, hair) => 1 - 0.7 * hair)
+  const old = greyed({ ...sitter, beard: null }, sitter.study.picture, 1)
+  const [red, green, blue] = planesOf(old).map((plane) => statisticsOf(plane, sitter.onHead.core).mean) as [
+    number,
+    number,
+    number,
+  ]
+  expect(green).toBeGreaterThan(0.45)
+  expect(red).toBeGreaterThanOrEqual(green)
+  expect(green - blue).toBeGreaterThan(red - green)
+  expect(red - blue).toBeLessThan(0.1)
 })
 
 it('takes a parting in black hair for no white strand', async () => {

@@ -1,15 +1,17 @@
 import { lampTint } from '@server/generator/characters/colours'
 import type { Ageing } from '@server/generator/faces/ages/ages'
+import { straightnessOf } from '@server/generator/faces/appearance'
 import { darkRoom } from '@server/generator/faces/darkRoom'
-import { dyed } from '@server/generator/faces/dye'
+import { lightBeside, withStrands } from '@server/generator/faces/dye'
 import { fringeOf } from '@server/generator/faces/fringe'
 import { type Soft, softOn } from '@server/generator/faces/hairMask'
 import { withoutNeighbours } from '@server/generator/faces/neighbours'
-import { drawnNoise, type Flow } from '@server/generator/faces/strands'
+import { drawnNoise, type Flow, strandFlow } from '@server/generator/faces/strands'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { brightness, mixed, tintOf } from '@server/generator/pixels/colour'
 import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { combine, luminanceOf, merged, product, statisticsOf } from '@server/generator/pixels/values'
+import { noiseFrom } from '@server/generator/pixels/random'
+import { combine, merged, product, statisticsOf } from '@server/generator/pixels/values'
 import { endsOf } from '@server/generator/repair/levels'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -36,7 +38,8 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
   const { study, face, parts } = sitter
   const skinLight = statisticsOf(study.light, parts.skin).mean
   // In a dim room white hair is dim as well.
-  const bright = (0.27 + 0.65 * skinLight) * mix(0.86, 1.05, smoothStep(grey, 0.75, 1))
+  const bright =
+    Math.min(0.73, 0.4 + 0.5 * skinLight, 0.05 + 2.2 * skinLight) * mix(0.86, 1.05, smoothStep(grey, 0.75, 1))
   const white = Math.min(bright, Math.max(0.3, endsOf(study.light).high * 0.98))
   const soft = softOn(picture.width, picture.height, face.size)
   // Real brows lie a little beside the place where every face has some.
@@ -58,46 +61,70 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
   return result
 }
 
-/** White hair is a little warm, more so by a warm lamp, which shows on the skin, and where it was brown or red. */
+/** White hair is a little warm, more so by a warm lamp, and where it was brown or red. */
 function whiteTint(skin: Colour, before: Colour): Colour {
-  const [lamp, old] = [skin, before].map(([red, , blue]) => Math.log((red + 0.02) / (blue + 0.02)) - 0.47)
-  const warm = clamp(0.05 + 0.08 * lamp! + 0.02 * Math.max(0, old!), 0, 0.07)
-  // Between red and blue as lamps have it: otherwise it would be lilac, or green.
-  return tintOf([1 + warm, 1 - 0.2 * warm, 1 - warm])
+  const warmth = ([red, , blue]: Colour) => Math.log((red + 0.02) / (blue + 0.02))
+  const warm = clamp(0.03 + 0.2 * warmth(lampTint(skin)) + 0.02 * Math.max(0, warmth(before) - 0.47), 0.02, 0.1)
+  // Nearer to red than to blue, or it would be lilac.
+  return tintOf([1 + 0.7 * warm, 1 + 0.1 * warm, 1 - warm])
 }
 
-/** White strands come among the others, first at the temples and the hairline, until there are hardly any dark ones. */
+/** White strands come among the others, first at the temples and around the face, until there are hardly any dark ones. */
 function greyHair(greying: Greying, picture: Picture): Picture {
-  const { face, parts, onHead, grey, soft, isMan, fringe, tint } = greying
+  const { study, face, parts, onHead, mask, grey, soft, isMan, ownHair, tint, white } = greying
+  const { width, height } = picture
   const front = soft(parts.allSkin, 0.08)
-  // Colour goes first; most strands are white at 65, and nearly all at 80.
-  const whites = 0.98 * grey ** 1.5
+  const whites = 1.06 * grey ** 1.3
   // What only looks like hair beside a head stays as it is.
-  const near = soft(greying.mask.hair, 0.03)
+  const near = soft(mask.hair, 0.03)
   const dark = intoTheDark(greying)
   // At first a man's temples are all that is grey.
   const early = isMan ? smoothStep(whites, 0.3, 0.15) : 0
-  // The tint knows the lamp already, which a dye gets once more.
-  const lamp = lampTint(parts.skinColour)
-  const silver = tint.map((part, index) => (part * mix(0.3, 0.82, grey)) / Math.sqrt(lamp[index]!)) as unknown as Colour
-  const faded = 0.65 * smoothStep(grey, 0.1, 0.8)
-  const amountAt = (at: number) => {
-    const [x, y] = [at % picture.width, Math.floor(at / picture.width)]
+  const flow = curled(strandFlow(study.light, width, height, face.size * 0.009, face.size * 0.07), greying)
+  // Thinner than a pixel they would be a pattern.
+  const grain = { thick: Math.max(0.9, face.size * 0.002), long: face.size * 0.09, seed: 5 }
+  const fine = drawnNoise(flow, width, height, ownHair, grain)
+  const beside = lightBeside(greying)
+  // Single hairs before the skin are more than they seem: what stays dark there would be a brown rim.
+  const share = combine(ownHair, front, (value, skin) =>
+    mix(value, 1 - (1 - value) ** 2.5, smoothStep(skin, 0.05, 0.3)),
+  )
+  const own = { ...greying, onHead: { ...onHead, share } }
+  return withStrands(own, picture, ({ at, own, lock, strand }) => {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    const usual = greyAt(face, x, y, front[at]!, whites, early)
     // Strands that catch the light show first.
-    const from = mix(1.8, -3.5, greyAt(face, x, y, front[at]!, whites, early) ** 1.5)
-    const isWhite = smoothStep(onHead.light.strands[at]!, from, from + 2)
+    const isWhite = clamp(usual + 1.3 * usual * Math.max(0, 1 - usual) * (0.7 * fine[at]! + 0.4 * strand))
     const sure = Math.max(parts.face[at]!, smoothStep(near[at]!, 0.02, 0.25))
-    return mix(faded, 1, isWhite) * sure * (1 - dark[at]!) * (1 - fringe[at]!)
-  }
-  const result = dyed(greying, picture, () => silver, { amountAt, grown: true })
-  // Nobody's fair hair gets darker.
-  const [before, after] = [luminanceOf(picture), luminanceOf(result)]
-  for (const plane of planesOf(result))
-    for (let at = 0; at < plane.length; at++)
-      if (onHead.share[at]! > 0.01 && after[at]! < before[at]!)
-        plane[at] = clamp((plane[at]! * (before[at]! + 0.01)) / (after[at]! + 0.01))
-  return result
+    // White hair passes its light on: none of it lies as deep in the shade as dark hair does.
+    const shine = 0.19 * bent(lock) + 0.17 * bent(strand) + 0.04 * fine[at]!
+    const lit = white * mix(0.95, 1.06, grey) * Math.exp(shine > 0 ? 0.6 * shine : shine) * Math.sqrt(beside[at]!)
+    const deep = mix(1, 0.8, smoothStep(below(face, x, y), 0.5, 1.1))
+    const light = brightness(own)
+    // Nobody's fair hair gets darker.
+    const fresh = tint.map((part) => part * Math.min(0.95, Math.max(light, lit * deep))) as unknown as Colour
+    const faded = own.map((part) => mix(part, light, 0.5 * grey)) as unknown as Colour
+    return mixed(own, mixed(faded, fresh, isWhite), sure * (1 - dark[at]!))
+  })
 }
+
+/** Where hair is curly, single strands wind around the way that all of them take. */
+function curled(flow: Flow, { study, face, onHead }: Greying): Flow {
+  const curly = smoothStep(straightnessOf(study, face, onHead.core), 0.55, 0.42)
+  if (!curly) return flow
+  const noise = noiseFrom(9)
+  const { width } = study.picture
+  const curl = 0.03 * face.size
+  const turns = flow.across.map((_, at) =>
+    onHead.share[at]! ? 7 * curly * (noise((at % width) / curl, Math.floor(at / width) / curl) - 0.5) : 0,
+  )
+  return {
+    across: flow.across.map((value, at) => value * Math.cos(turns[at]!) - flow.down[at]! * Math.sin(turns[at]!)),
+    down: flow.down.map((value, at) => value * Math.cos(turns[at]!) + flow.across[at]! * Math.sin(turns[at]!)),
+  }
+}
+
+const bent = (value: number): number => 2 * Math.tanh(value / 2)
 
 /** In a flash before a dark room the back of a head lies in the dark as well, and nobody sees where it ends: from 0 to 1. */
 function intoTheDark({ study, face, parts, mask, soft }: Greying): Values {
@@ -112,7 +139,7 @@ function thinFringe({ study, face, parts }: Ageing, ownHair: Values, soft: Soft)
   const { width } = study.picture
   const { centre, right, size } = face
   const skin = soft(parts.allSkin, 0.05)
-  return soft(ownHair, 0.03).map((hair, at) => {
+  return soft(ownHair, 0.04).map((hair, at) => {
     const [x, y] = [at % width, Math.floor(at / width)]
     const aside = Math.abs((x - centre.x) * right.x + (y - centre.y) * right.y) / size
     const onForehead = smoothStep(below(face, x, y), -0.04, -0.1) * smoothStep(aside, 0.42, 0.36)
@@ -163,109 +190,99 @@ function greyAt(
 }
 
 /**
- * A beard turns grey as far as there are hairs, seen by how rough it is: shade on a cheek is smooth, and stubble gets thin
- * without a border. All of a place gets lighter at once, so each hair keeps its light beside the others.
+ * A beard turns grey wherever something is darker than the skin would be, and rough: shade on a cheek is smooth. Each hair
+ * keeps some of its light beside the others.
  */
 function greyBeard(greying: Greying, picture: Picture): void {
-  const { study, face, parts, beard, mask, onHead, soft, grey, skinLight, white, tint } = greying
+  const { study, parts, beard, mask, onHead, soft, grey, skinLight, white, tint } = greying
   if (!beard) return
   const { light } = study
   const { width } = picture
   const { box, planes: bare } = beard.skin
   const even = soft(light, 0.012)
   const rough = soft(
-    combine(light, even, (value, around) => Math.abs(value - around) / (around + 0.08)),
+    combine(light, even, (value, around) => Math.abs(value - around) / (around + 0.04)),
     0.025,
   )
-  const smooth = Math.min(
-    ...[50, 280, 151].map((index) => {
-      const { x, y } = face.at(index)
-      return rough[Math.round(clamp(y, 0, picture.height - 1)) * width + Math.round(clamp(x, 0, width - 1))]!
-    }),
-  )
-  // Without a thick beard, what is dark without a single hair can lie in the shade.
-  const thick = smoothStep(beard.cover, 0.12, 0.35)
-  // Below a full beard the throat has a few hairs at most.
-  const near = mask.beard && soft(mask.beard, 0.04)
-  const found = soft(beard.hairs, 0.03)
+  const thick = smoothStep(beard.cover, 0.08, 0.35)
+  // Around what surely is a beard all is hair that is darker than skin.
+  const whole = smoothStep(beard.cover, 0.04, 0.12)
+  const near = soft(beard.mask, 0.1).map((value, at) => whole * parts.face[at]! * smoothStep(value, 0.005, 0.06))
   const grown = soft(
-    beard.zone.map((zone, at) => {
-      const hairs = smoothStep(rough[at]! / (smooth + 0.01), 1.05, 1.9)
-      const beside = near ? mix(1, smoothStep(near[at]!, 0.02, 0.4), thick) : 1
-      // Grain and folds are rough as well: hair is also darker than the skin around it.
-      const sure = mix(smoothStep(found[at]!, 0.05, 0.4), 1, 0.6 * parts.face[at]!)
-      return Math.max((mask.beard?.[at] ?? 0) * mix(0.5 + 0.5 * hairs, 1, thick), zone * hairs * beside) * sure
-    }),
-    0.015,
+    beard.zone.map((zone, at) => Math.max(mask.beard?.[at] ?? 0, zone * Math.max(beard.hairs[at]!, near[at]!))),
+    0.014,
   )
   const others = soft(merged(parts.lips, parts.things, parts.clothes, parts.eyes), 0.006)
   const planes = planesOf(picture)
   // Skin shines through every beard.
-  const tone = mixed(tint, tintOf(parts.skinColour), mix(0.35, 0.2, thick))
+  const tone = mixed(tint, tintOf(parts.skinColour), mix(0.4, 0.1, thick))
   // On a chin the first hairs are white long before those on the head.
-  const amount = 0.95 * grey ** 0.5
-  const old = smoothStep(grey, 0.4, 0.95)
+  const amount = 1.03 * grey ** 0.7
+  const dark = brightness(beard.colour) + 0.02
   for (let row = 0, from = 0; row < box.height; row++) {
     for (let column = 0; column < box.width; column++, from++) {
       const at = (box.y + row) * width + box.x + column
-      const share = grown[at]! * amount * (1 - others[at]!) * (1 - onHead.share[at]!)
+      const share = grown[at]! * smoothStep(rough[at]!, 0.015, 0.05) * (1 - others[at]!) * (1 - onHead.share[at]!)
       if (share < 0.01) continue
       const skin = brightness([bare[0][from]!, bare[1][from]!, bare[2][from]!])
-      const lit = clamp(skin / skinLight, 0.5, 1.1)
-      const pale = mix(skin * 0.86, white * lit * mix(0.62, 0.9, old), thick)
-      const gain = clamp(pale / (even[at]! + 0.02), 1, mix(mix(1.5, 1.9, old), 5, thick))
-      const hair = clamp((light[at]! + 0.02) / (even[at]! + 0.02), 0.5, 1.5) ** mix(-0.25, mix(-0.7, -0.2, thick), old)
-      const lifted = mix(1, gain * hair, share)
+      const lit = clamp(skin / skinLight, 0.2, 1.1) ** 0.7
+      // What is as light as skin is skin.
+      const way = Math.log((skin + 0.02) / (even[at]! + 0.02))
+      const hairy = share * smoothStep(way / Math.max(0.25, Math.log((skin + 0.02) / dark)), 0.12, 0.45)
+      const beside = clamp((light[at]! + 0.04) / (even[at]! + 0.04), 0.3, 2.5)
+      const pale = mix(skin, white * lit * mix(0.75, 1, grey), thick) * beside ** 0.6
+      // Hairs that catch the light show first.
+      const isWhite = clamp(amount + 1.8 * amount * Math.max(0, 1 - amount) * Math.log(beside))
+      // Stubble that is too thin to be told from skin has lost its brown as well.
       const now = brightness(planes.map((plane) => plane[at]!) as unknown as Colour)
-      for (const [index, plane] of planes.entries())
-        plane[at] = clamp(mix(plane[at]!, now * tone[index]!, share * 0.92) * lifted)
+      for (const [index, plane] of planes.entries()) {
+        const faded = mix(plane[at]!, now * tone[index]!, 0.6 * share * clamp(amount))
+        plane[at] = clamp(mix(faded, pale * tone[index]!, hairy * isWhite))
+      }
     }
   }
 }
 
-/**
- * Brows turn grey hair by hair, and so do thin locks on the forehead: white hairs come among the old ones, a few fall out,
- * and the skin between them stays as it is.
- */
+/** Brows turn grey hair by hair: dark ones come near to the skin's own light, and a few at the edges fall out. */
 function greyBrows(greying: Greying, picture: Picture) {
-  const { study, face, parts, mask, onHead, skin, skinLight, soft, grey, fringe, tint, white } = greying
-  const { light } = study
-  const near = soft(mask.brows, 0.012)
+  const { study, face, parts, mask, onHead, skin, soft, grey, fringe, tint } = greying
+  // On brown skin each fold is as dark as a brow elsewhere.
+  const usual = soft(parts.brows, 0.02)
+  const found = mask.brows.map((value, at) => Math.max(parts.brows[at]!, value * smoothStep(usual[at]!, 0.1, 0.4)))
+  const near = soft(found, 0.012)
   const eyes = soft(parts.eyes, 0.012)
   const places = near.map(
     (value, at) =>
-      Math.max(smoothStep(value, 0.2, 0.55) * smoothStep(onHead.share[at]!, 0.9, 0.5), fringe[at]!) *
+      Math.max(smoothStep(value, 0.3, 0.8), fringe[at]!) *
+      smoothStep(onHead.share[at]!, 0.9, 0.5) *
       smoothStep(eyes[at]!, 0.35, 0.12) *
       (1 - parts.things[at]!),
   )
+  const around = combine(parts.skin, near, (value, brow) => value * smoothStep(brow, 0.2, 0.02))
+  const [beside, clear] = [soft(product(study.light, around), 0.04), soft(around, 0.04)]
+  const even = soft(study.light, 0.01)
   const planes = planesOf(picture)
-  const own = planes.map((plane) => statisticsOf(plane, mask.brows).mean) as unknown as Colour
-  const dark = Math.min(brightness(own), 0.9 * skinLight)
-  const strands = drawnNoise(browFlow(face, picture), picture.width, picture.height, places, {
-    thick: face.size * 0.0012,
-    long: face.size * 0.03,
-    seed: 3,
-  })
-  const old = smoothStep(grey, 0.45, 1)
+  const { width, height } = picture
+  const grain = { thick: Math.max(0.7, face.size * 0.0012), long: face.size * 0.03, seed: 3 }
+  const strands = drawnNoise(browFlow(face, picture), width, height, places, grain)
+  const old = smoothStep(grey, 0.1, 1)
   // Warm skin shines through.
-  const tone = mixed(tint, tintOf(parts.skinColour), 0.35)
-  // On dark skin hairs as white as those on the head would be blobs.
-  const pale = Math.min((0.72 * white) / skinLight, 1.15)
-  const faded = mixed(own, tone.map((part) => part * dark * 1.1) as unknown as Colour, 0.75 * grey)
-  for (let at = 0; at < light.length; at++) {
+  const tone = mixed(tint, tintOf(parts.skinColour), 0.4)
+  for (let at = 0; at < study.light.length; at++) {
     if (places[at]! < 0.01) continue
     const bare = skin.map((plane) => plane[at]!) as unknown as Colour
-    const lit = brightness(bare)
-    const now = brightness(planes.map((plane) => plane[at]!) as unknown as Colour)
-    const hairy = places[at]! * clamp((lit - now) / Math.max(0.04, lit - dark))
-    if (hairy < 0.01) continue
-    const isWhite = smoothStep(strands[at]!, mix(0.6, 0, old), mix(2.6, 2, old))
-    const fresh = tone.map((part) => part * pale * lit) as unknown as Colour
-    // A brow gets thin from its edges.
-    const bald = grey * mix(0.2, 0.75, smoothStep(near[at]!, 1, 0.6))
-    const thin = mix(bald, 0.8 * old, fringe[at]!)
-    const hair = mixed(mixed(faded, fresh, isWhite), bare, thin)
-    for (const [index, plane] of planes.entries()) plane[at] = clamp(plane[at]! + (hair[index]! - own[index]!) * hairy)
+    const lit = Math.min(brightness(bare), (beside[at]! + 1e-3) / (clear[at]! + 1e-3)) + 0.02
+    const now = brightness(planes.map((plane) => plane[at]!) as unknown as Colour) + 0.02
+    const dark = Math.log(lit / now)
+    if (dark <= 0) continue
+    const hairy = smoothStep(dark, 0.15 - 0.12 * fringe[at]!, 0.7 - 0.4 * fringe[at]!)
+    const kept = mix(1, mix(0.36, 0.24, smoothStep(near[at]!, 1, 0.6)), old) - 0.07 * old * strands[at]!
+    const hair = ((study.light[at]! + 0.03) / (even[at]! + 0.03)) ** (0.5 * old)
+    const pale = lit * hair * Math.exp(-mix(dark * kept, 0.45 * Math.tanh((dark * kept) / 0.45), old)) - 0.02
+    // Between the hairs the skin has its own colour: that of a dark edge would shine orange.
+    const colour = mixed(tintOf(bare), tone, 0.85 * hairy)
+    const share = places[at]! * old * smoothStep(dark, 0.05, 0.3)
+    for (const [index, plane] of planes.entries()) plane[at] = clamp(mix(plane[at]!, pale * colour[index]!, share))
   }
 }
 

@@ -2,6 +2,7 @@ import type { Ageing } from '@server/generator/faces/ages/ages'
 import { withColourBack } from '@server/generator/faces/ages/colourBack'
 import { oldForm, placesOf } from '@server/generator/faces/ages/form'
 import { bothWarps, withLips, wornOn } from '@server/generator/faces/ages/sinking'
+import { poresOf } from '@server/generator/faces/pores'
 import { pull, reshaped, swell, together } from '@server/generator/faces/reshape'
 import { shaved } from '@server/generator/faces/shaving'
 import { warpedBeforePlace } from '@server/generator/faces/steadyPlace'
@@ -35,7 +36,7 @@ function withThinBeard(sitter: Ageing): Ageing {
   // Whole new skin would lack the grain of the photo, and on a far cheek its edge.
   const kept = smoothStep(Math.max(beard.cover, Math.abs(turnOf(face))), 0.15, 0.4)
   // Below a thick one no skin is known.
-  const gone = mix(0.7, 0.45, kept) * smoothStep(beard.cover, 0.8, 0.55)
+  const gone = mix(0.92, 0.82, kept) * smoothStep(beard.cover, 0.75, 0.55) * smoothStep(beard.below, 0.3, 0.15)
   const picture = blended(
     study.picture,
     bare,
@@ -109,9 +110,13 @@ export function youngSkin(
     light.map((value, at) => value - pores[at]!),
     parts.skin,
   ).spread
+  const { glasses } = wornOn(parts, face, width, height)
+  const lashes = blurred(parts.eyes, width, height, size * 0.014)
+  const grain = poresOf(light, parts.skin, face, width, height, seed)
   for (let at = 0; at < light.length; at++) {
-    // What is far darker than the skin around it is the frame of glasses, or a lash.
-    const isSkin = smoothStep(light[at]! / (close[at]! + 0.01), 0.27, 0.45) * (1 - worn[at]!)
+    // What is far darker than the skin around it is the frame of glasses, or a lash; elsewhere it is a deep line.
+    const isDark = smoothStep(light[at]! / (close[at]! + 0.01), 0.45, 0.27)
+    const isSkin = (1 - isDark * Math.max(glasses, smoothStep(lashes[at]!, 0.06, 0.25))) * (1 - worn[at]!)
     const share = parts.allSkin[at]! * isSkin * (1 - (hairs ? smoothStep(hairs[at]!, 0.08, 0.4) : 0))
     if (share > 0.004) {
       // Below the eyes and beside the nose whole valleys fill up, and what is left beside them is smooth.
@@ -122,7 +127,8 @@ export function youngSkin(
       // Thin deep lines are no pores.
       const most = fineSpread * mix(1.6, fine < 0 ? 0.5 : 1, folds[at]!)
       const pore = most * Math.tanh(fine / most)
-      const value = calm + filled + fold * (fold < 0 ? 0.2 : 0.5) + pore * 0.85
+      const clear = calm + filled + fold * (fold < 0 ? 0.2 : 0.5) + pore * 0.85
+      const value = clear * (1 + 0.5 * grain(at % width, Math.floor(at / width)))
       // Dark hair beside it must not run over a cheek.
       const evened = Math.max(leastGain, (value + 0.01) / (light[at]! + 0.01))
       const gain = mix(1, evened, share * young) * (1 + 0.035 * young * share)
@@ -139,15 +145,15 @@ export function youngSkin(
             smoothStep(cover[at]!, 0.5, 0.9) *
             smoothStep(light[at]! / (wide[at]! + 0.01), 1.3, 1.05),
         )
-        const rose = cheeks[at]! * parts.skin[at]! * young * [0.02, -0.03, -0.02][index]!
+        const rose = cheeks[at]! * parts.skin[at]! * young * [0.01, -0.015, -0.01][index]!
         plane[at] = clamp(clean * gain * (1 + rose))
       }
     }
     const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * young
     const eye = parts.eyes[at]! * young * smoothStep(light[at]!, 0.3, 0.6)
-    result.red[at] = clamp(result.red[at]! * (1 + lip * 0.06 + eye * 0.06))
-    result.green[at] = clamp(result.green[at]! * (1 - lip * 0.07 + eye * 0.07))
-    result.blue[at] = clamp(result.blue[at]! * (1 - lip * 0.035 + eye * 0.1))
+    result.red[at] = clamp(result.red[at]! * (1 + lip * 0.03 + eye * 0.06))
+    result.green[at] = clamp(result.green[at]! * (1 - lip * 0.035 + eye * 0.07))
+    result.blue[at] = clamp(result.blue[at]! * (1 - lip * 0.02 + eye * 0.1))
   }
   return result
 }
