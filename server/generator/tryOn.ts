@@ -1,9 +1,9 @@
 import { inColour } from '@server/generator/byWords/prints'
 import { freshened } from '@server/generator/byWords/retouched'
-import { noFace } from '@server/generator/faces/chosen'
+import { chosenWearer, noFace } from '@server/generator/faces/chosen'
 import { withHair } from '@server/generator/faces/hair'
 import { closeUp, findingsOn, type KnownPerson, paintedOn } from '@server/generator/faces/knownPerson'
-import { mainFace, studied } from '@server/generator/faces/study'
+import { studied } from '@server/generator/faces/study'
 import { withHaircutIn } from '@server/generator/hair/haircuts'
 import { nailsWith, noNails } from '@server/generator/nails/nails'
 import { polished } from '@server/generator/nails/polish'
@@ -110,7 +110,7 @@ const greyOf = ([red, green, blue]: Colour): Colour => {
 export const garmentIn = (photo: Picture): Promise<Garment | null> =>
   findingsOn(photo, 'worn').get('garment', async () => {
     const study = await studied(photo)
-    const wearer = mainFace(study)
+    const wearer = chosenWearer(study, undefined)
     if (!wearer) throw noFace()
     return garmentOf(study, wearer)
   })

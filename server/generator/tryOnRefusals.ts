@@ -34,8 +34,8 @@ export async function styleRefusals(photo: Picture): Promise<Record<string, Gene
   if (person && !hidden)
     for (const [id, colour] of Object.entries(hairColours)) if (!(await takesColour(person, colour))) pale.add(id)
   tell('hair', hairColours, (id) => hidden ?? (pale.has(id) ? 'dark_hair' : null))
-  const dress = person && (await dressRefusal(photo, person))
-  tell('clothes', outfits, () => (person ? dress : 'no_face'))
+  const dress = await dressRefusal(photo, person)
+  tell('clothes', outfits, () => dress)
   const hasNails = (await nailsOn(photo)).length > 0
   tell('nails', nailLooks, () => (hasNails ? null : 'no_nails'))
   tell('makeup', makeUps, (id) => (face ? (/eye/.test(id) ? face.eyes : null) : 'no_face'))
@@ -55,10 +55,18 @@ async function somebodyIn(photo: Picture): Promise<KnownPerson | null> {
   }
 }
 
-async function dressRefusal(photo: Picture, person: KnownPerson): Promise<Code> {
-  const clothes = (await person.looseParts()).clothes.reduce((sum, value) => sum + value, 0)
-  if (clothes < person.face.size ** 2 * leastClothes) return 'no_clothes'
-  return (await garmentIn(photo)) ? null : 'no_clothes'
+/** Also somebody who is seen from the side can change clothes. */
+async function dressRefusal(photo: Picture, person: KnownPerson | null): Promise<Code> {
+  if (person) {
+    const clothes = (await person.looseParts()).clothes.reduce((sum, value) => sum + value, 0)
+    if (clothes < person.face.size ** 2 * leastClothes) return 'no_clothes'
+  }
+  try {
+    return (await garmentIn(photo)) ? null : 'no_clothes'
+  } catch (error) {
+    if (error instanceof GenerationError) return error.errorCode
+    throw error
+  }
 }
 
 async function cutRefusals(person: KnownPerson): Promise<Map<HaircutName, Code>> {

@@ -1,5 +1,6 @@
 // Clothes with flowers, checks or letters: another colour changes their tones, and the print stays.
 import { type Cloth, dressed } from '@server/generator/people/cloth'
+import { calmWithin } from '@server/generator/people/folds'
 import { colourOf, type Garment } from '@server/generator/people/garment'
 import { type Colour, copyOf, cropped, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { blurred, luminanceOf } from '@server/generator/pixels/values'
@@ -60,12 +61,21 @@ export function inNewTones(picture: Picture, garment: Garment, colour: Colour): 
   const gain = clamp((seen / Math.max(0.05, lightOf(usual))) ** 0.85, 0.4, 2.2)
   const result = copyOf(picture)
   const planes = planesOf(result)
+  const part = planesOf(cropped(picture, area.x, area.y, area.width, area.height))
+  // The threads of denim have colour by turns; petals are larger.
+  const tinted = calmWithin(
+    mask.map((_, at) => strengthOf([part[0][at]!, part[1][at]!, part[2][at]!])),
+    mask,
+    area.width,
+    area.height,
+    garment.wearer.size * 0.04,
+  )
   for (let at = 0; at < mask.length; at++) {
     if (mask[at]! < 0.01) continue
     const to = (Math.floor(at / area.width) + area.y) * picture.width + (at % area.width) + area.x
     const own: Colour = [planes[0][to]!, planes[1][to]!, planes[2][to]!]
     // Of grey cloth all is dyed, of coloured cloth only what has colour.
-    const dyed = strength < 0.15 ? 1 : smoothStep(strengthOf(own) / strength, 0.15, 0.75)
+    const dyed = strength < 0.15 ? 1 : smoothStep(tinted[at]! / strength, 0.12, 0.45)
     const light = lightOf(own) * mix(1, gain, dyed)
     const fresh = colour.map((value) => (value * light) / Math.max(0.05, wanted))
     // What can't get any lighter in its colour gets whiter.

@@ -30,7 +30,7 @@ test('red lipstick leaves cheeks and lids alone, and open eyes need no retake', 
     const at = Math.round(y) * picture.width + Math.round(x)
     return picture.green[at]! - made.green[at]!
   }
-  expect(greener(17)).toBeGreaterThan(0.05)
+  expect(greener(16)).toBeGreaterThan(0.05)
   for (const index of [50, 280, 159, 386]) expect(Math.abs(greener(index))).toBeLessThan(0.004)
   await expect(flows.retake({ picture, words: '', prompt: '', ...shop })).rejects.toMatchObject({
     errorCode: 'nothing_to_retake',

@@ -137,11 +137,11 @@ export function dyed(
     // What lies on the forehead itself are the ends of a fringe.
     const near = front[strand.at]!
     const isFringe = smoothStep(near, 0.5, 0.7)
-    const roots = grown ? 0 : 0.8 * smoothStep(near, 0, 0.35) * (1 - isFringe)
+    const roots = grown ? 0 : 0.42 * smoothStep(near, 0, 0.35) * (1 - isFringe)
     const depths = 0.6 * smoothStep(strand.lock + 0.6 * strand.strand, 0, -2)
     const fresh = inLight(tone, base * lit * (1 - lifted * roots) * (1 - Math.max(lifted, 0.6 * covered) * depths))
     // Through the first thin hairs their old colour and the skin are seen; white ones would be a rim.
-    const thin = Math.max(mix(faint, 0.6 * (1 - isFringe), lifted) * first[strand.at]!, shaved[strand.at]!)
+    const thin = Math.max(mix(faint, 0.4 * (1 - isFringe), lifted) * first[strand.at]!, shaved[strand.at]!)
     return mixed(strand.own, fresh, amountAt(strand.at) * (1 - thin))
   })
 }
@@ -161,7 +161,13 @@ function fadedSides({ study, face, parts, onHead }: Hair, skinLight: number): Va
     sides[at] = smoothStep(across, 0.3, 0.42) * smoothStep(below, -0.6, -0.4)
   }
   const short = smoothStep(hanging / size ** 2, 0.06, 0.03)
-  const even = softOn(picture.width, picture.height, size)(light, 0.025)
+  // Between curls the place behind them shines through, and is no skin.
+  const soft = softOn(picture.width, picture.height, size)
+  const even = combine(
+    soft(product(light, parts.hair), 0.025),
+    soft(parts.hair, 0.025),
+    (sum, all) => sum / (all + 1e-3),
+  )
   const usual = onHead.light.usual + 0.005
   const way = Math.log(skinLight / usual)
   const clear = short * smoothStep(way, 0.5, 1)

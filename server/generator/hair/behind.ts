@@ -46,6 +46,8 @@ function hiddenOn(head: Head, person: Values): Hidden {
 
 /** Where hair hides more of a body than this, in squares of the face's size, the rest tells too little of it. */
 const mostHidden = 2.2
+/** Bare shoulders of this size tell their light to nobody, where so little is worn below them, in squares of the face's size. */
+const [mostBare, leastWorn] = [0.8, 0.3]
 /** An arm of this size that would be cut off from its shoulder, in squares of the face's size. */
 const severed = 0.3
 /** So much hair that goes on before a hand or a necklace would hang in the air, in squares of the face's size. */
@@ -60,6 +62,8 @@ export function showsClothes(head: Head, person: Values): boolean {
   const onBody = hole.map((value, at) => (value && body[at]! > 0.5 ? 1 : 0))
   const left = parts.allHair.reduce((sum, value, at) => (!hole[at] && down[at]! > chin + 0.3 ? sum + value : sum), 0)
   if (sumOf(onBody) > mostHidden * size ** 2 || left > mostLeft * size ** 2) return false
+  const worn = parts.clothes.reduce((sum, value, at) => (hole[at] ? sum : sum + value), 0)
+  if (sumOf(onBody) > mostBare * size ** 2 && worn < leastWorn * size ** 2) return false
   if (!isPlain(whole, { hole, onBody, outline })) return false
   const whoever = body.map((value, at) => (value > 0.5 || (!hole[at] && parts.face[at]! > 0.5) ? 1 : 0))
   const neck = { x: middleOf(face), y: Math.min(height - 2, face.chin.y + size * 0.35) }

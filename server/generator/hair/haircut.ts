@@ -38,7 +38,7 @@ export interface Haircut extends Restyling {
 /** Every cut by the id that chat, editor and try-on know it by. */
 export const haircuts = {
   'french-bob': { below: -0.1, ends: 0.62, body: 0.78, ragged: 0.05 },
-  'classic-bob': { below: 0.08, ends: 0.7, body: 0.85, ragged: 0.1 },
+  'classic-bob': { below: -0.03, ends: 0.7, body: 0.85, ragged: 0.1 },
   'long-bob': { below: 0.32, ends: 0.8, body: 0.9, ragged: 0.12 },
   'shoulder-length': { below: 0.6, ends: 0.95, body: 1, ragged: 0.14 },
   longer: { below: 0.75, longer: true },
@@ -70,7 +70,7 @@ function isDressed({ chin }: Head, fall: Fall): boolean {
 }
 
 /** Of a head that is turned farther, the body is mostly seen from the side: nobody could tell how its neckline goes on. */
-const mostTurned = 0.45
+const mostTurned = 0.3
 /** Blown further aside than this, hair leaves single locks in the air; so much of it, in squares of the face's size. */
 const [aside, mostAside] = [1.45, 0.15]
 const hairAside = ({ face: { size }, parts, across }: Head): number =>
@@ -80,7 +80,9 @@ export type Refusal = 'short' | 'tied' | 'hidden' | 'shoulders' | 'same' | 'curl
 
 /** Why this photo cannot carry the cut, if so; told before anything is paid. */
 export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): Refusal | null {
-  if (fall.hanging < leastHanging) {
+  const isCutOff = fall.cutOff.some((share) => share > leastCutOff)
+  // Of hair that goes on below the photo only a part is seen.
+  if (fall.hanging < (isCutOff ? leastHanging / 2 : leastHanging)) {
     // A few locks that hang far down belong to hair that is tied up.
     if (Math.max(...fall.ends) > head.chin) return 'tied'
     // Headphones or an arm can part long hair from its head.
@@ -93,7 +95,6 @@ export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): 
   const line = head.chin + (cut.below ?? 0)
   // Below the chin itself: a head that leans has another height in each corner.
   const bottom = head.chin + (head.picture.height - head.face.chin.y) / head.face.size
-  const isCutOff = fall.cutOff.some((share) => share > leastCutOff)
   const longest = isCutOff ? 3 : Math.max(...fall.ends)
   // Hair that leaves the picture sideways has no outline to go by; below the frame no cut is seen.
   if (

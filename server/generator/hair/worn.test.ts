@@ -65,6 +65,19 @@ test.each<[string, Colour, (x: number, y: number) => Colour, [x: number, y: numb
   for (const [channel, value] of behindHair(colourAt, x, y).entries()) expect(value).toBeCloseTo(expected[channel]!, 1)
 })
 
+test('a knitted jumper is as rough behind the hair as beside it', () => {
+  const knitted = (x: number, y: number): Colour => ((x + y) % 4 < 2 ? red : [0.5, 0.06, 0.15])
+  const { head, hidden } = dressedIn(knitted)
+  const worn = wornBehind(head, hidden)
+  const roughness = (from: number) => {
+    const row = worn.red.subarray(130 * width + from, 130 * width + from + 20)
+    return row.reduce((sum, value, at) => sum + Math.abs(value - (row[at + 2] ?? value)), 0)
+  }
+  const [behind, beside] = [roughness(72), roughness(150)]
+  expect(behind / beside).toBeGreaterThan(0.4)
+  expect(behind / beside).toBeLessThan(1.6)
+})
+
 test('prints that hair hides would be made up, plain clothes not', () => {
   const isPrinted = (colourAt: (x: number, y: number) => Colour) => {
     const { head, hidden } = dressedIn(colourAt)

@@ -1,6 +1,7 @@
 import { type Head, isBesideFace } from '@server/generator/hair/head'
 import { apart, unlike } from '@server/generator/hair/likeness'
 import { middleOf } from '@server/generator/hair/shoulders'
+import { weaveOf } from '@server/generator/hair/weave'
 import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { grain } from '@server/generator/pixels/random'
 import { spanned } from '@server/generator/pixels/spanned'
@@ -107,20 +108,23 @@ export function wornBehind(head: Head, hidden: Hidden): Picture {
     }),
   )
   const noise = grain(width, height, 5)
-  const looks = stuffs.map((stuff) => {
+  const looks = stuffs.map((stuff, index) => {
     const light = statisticsOf(
       combine(picture.green, blurred(picture.green, width, height, 1.5), (one, even) => Math.abs(one - even)),
       stuff,
     )
-    return { colours: goingOn(picture, size, stuff), rough: Math.min(0.02, light.mean) }
+    const rough = Math.min(0.02, light.mean)
+    const threads = index > 0 ? weaveOf(picture, size, stuff, hidden.onBody) : null
+    const weave = threads ?? noise.map((value) => value * rough)
+    return { colours: goingOn(picture, size, stuff), weave }
   })
   const [red, green, blue] = planesOf(picture).map((plane, channel) =>
     plane.map((value, at) => {
       if (!hidden.onBody[at]) return value
       let [sum, all] = [0, 1e-6]
-      for (const [index, { colours, rough }] of looks.entries()) {
+      for (const [index, { colours, weave }] of looks.entries()) {
         const share = shares[index]![at]!
-        sum += share * (colours[channel]![at]! + rough * noise[at]!)
+        sum += share * (colours[channel]![at]! + weave[at]!)
         all += share
       }
       return clamp(sum / all)

@@ -239,6 +239,29 @@ it('finds the shirt in a jacket, without the tie on it', () => {
   expect([60, 50, 70, 30, 90].map((x) => shape[80 * 120 + x])).toEqual([0, 1, 1, 0, 0])
 })
 
+it('tells a dark green shirt from the jeans jacket over it, which one tap takes for one thing', () => {
+  const [whole, shirt] = [below(-44, 45), below(-14, 15)]
+  const colourAt = (at: number): Colour =>
+    shirt[at] ? [0.15, 0.21, 0.17] : whole[at] ? [0.2, 0.29, 0.38] : [0.5, 0.6, 0.5]
+  const [jacket, inner] = [{}, { layer: 'inner' } as const].map((meant) =>
+    shapeAmong(colourAt, whole, below(0, 0), [[whole, 16]], meant),
+  )
+  expect([30, 60, 90].map((x) => jacket![80 * 120 + x])).toEqual([1, 0, 1])
+  expect([30, 60, 90].map((x) => inner![80 * 120 + x])).toEqual([0, 1, 0])
+})
+
+it.each([{}, { layer: 'inner' } as const])(
+  'takes an orange shirt with sun on its shoulder for one thing: %o',
+  (meant) => {
+    const worn = below(-40, 41)
+    const isSunny = (at: number) => at % 120 < 45 && at < 75 * 120
+    const colourAt = (at: number): Colour =>
+      !worn[at] ? [0.5, 0.75, 0.8] : isSunny(at) ? [0.98, 0.6, 0.22] : [0.88, 0.3, 0.05]
+    const shape = shapeAmong(colourAt, worn, below(0, 0), [[worn, 16]], meant)
+    expect([30, 60, 90].map((x) => shape[60 * 120 + x])).toEqual([1, 1, 1])
+  },
+)
+
 it('leaves beads on a blouse alone, but no part of it that lies in the shade', () => {
   const worn = below(-44, 45)
   const isBead = (x: number, y: number) => Math.abs(x) < 12 && y >= 50 && y < 58

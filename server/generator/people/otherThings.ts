@@ -21,6 +21,8 @@ const [leastSpot, leastThing] = [0.007, 0.025]
 const mostThings = 4
 /** Beside a thing the cloth has no more than this of its difference from the main colour; light fades slowly. */
 const faded = 0.4
+/** A tint of such strength has a hue, and so much alike are those of one. */
+const [strongly, sameHue] = [0.35, 0.93]
 /** A smaller part of all is left over from a thing that lay on it. */
 const smallRest = 0.04
 /** Light hardly changes a tint by more than this. */
@@ -37,7 +39,10 @@ export function withoutOthers(shape: Uint8Array, tapped: TappedClothes): Uint8Ar
   const colourAt = coloursOn(shape, tapped)
   const main = mainColour([...shape.keys()].filter((at) => shape[at]).map(colourAt))
   if (!main) return shape
-  const away = Float32Array.from(shape, (value, at) => (value ? beyondLight(colourAt(at), main, anyLight) : 0))
+  const away = Float32Array.from(shape, (value, at) => {
+    const colour = value ? colourAt(at) : main
+    return isSunlit(colour, main) ? 0 : beyondLight(colour, main, anyLight)
+  })
   const spots = away.map((value) => (value > foreign ? 1 : 0))
   const near = blurred(spots, width, height, unit * 0.05)
   const others = shape.map((value, at) => (value && near[at]! > (spots[at] ? 0.12 : 0.6) ? 1 : 0))
@@ -144,6 +149,14 @@ function beyondLight(colour: Colour, own: Colour, [least, most]: Light): number 
   const dot = (one: Colour, other: Colour) => one.reduce((sum, value, index) => sum + value * other[index]!, 0)
   const light = clamp(dot(colour, own) / (dot(own, own) + 1e-4), least, most)
   return Math.hypot(...colour.map((value, index) => value - own[index]! * light))
+}
+
+/** The sun makes a strong colour paler, though it stays the same one. */
+function isSunlit(colour: Colour, own: Colour): boolean {
+  const [tint, usual] = [tintOf(colour), tintOf(own)]
+  const [strength, whole] = [Math.hypot(...tint), Math.hypot(...tint) * Math.hypot(...usual)]
+  const alike = sumOf(tint.map((value, index) => value * usual[index]!))
+  return sumOf(colour) > sumOf(own) && strength > strongly && alike > sameHue * whole
 }
 
 const meanOf = (places: readonly number[], value: (at: number) => number): number =>

@@ -22,6 +22,10 @@ export function paletteOf(places: readonly number[], colourAt: (at: number) => C
 export const toward = (from: Palette, to: Palette): number =>
   from.reduce((sum, one) => sum + awayFrom(one, to), 0) / Math.max(1, from.length)
 
+/** How far its colours lie from grey. */
+export const strengthOf = (palette: Palette): number =>
+  palette.reduce((sum, [tint, warmth]) => sum + Math.hypot(tint, warmth), 0) / Math.max(1, palette.length)
+
 /** How far its colours lie from their mean. */
 export function spreadOf(palette: Palette): number {
   const mean = [0, 1, 2].map((index) => palette.reduce((sum, shade) => sum + shade[index]!, 0) / palette.length)

@@ -1,6 +1,19 @@
 import type { Study, Wearer } from '@server/generator/faces/study'
+import { innerLayer } from '@server/generator/people/layers'
 import { withOtherHalf, withoutOthers } from '@server/generator/people/otherThings'
 import { type Palette, paletteOf, spreadOf, toward } from '@server/generator/people/palette'
+import {
+  belt,
+  gaudy,
+  isAlike,
+  isBelow,
+  isBeside,
+  isCutOff,
+  isMeant,
+  isOther,
+  otherCloth,
+  type Piece,
+} from '@server/generator/people/pieces'
 import { shirtIn } from '@server/generator/people/shirts'
 import { common, hip, type Reading, type TappedClothes } from '@server/generator/people/taps'
 import { type Colour, planesOf, type Values } from '@server/generator/pixels/picture'
@@ -20,31 +33,32 @@ const leastCloth = 0.08
 const mostlyCloth = 0.82
 /** A palette no further from the skin's may be skin. */
 const likeSkin = 0.09
-/** Palettes further apart than this belong to two clothes. */
-const otherCloth = 0.075
-/** A print whose own colours lie so far from each other. */
-const motley = 0.08
-/** Colours that lie so far from their mean are those of a print: light and shade on one cloth stay nearer. */
-const manyColours = 0.35
-/** Of so many colours each stripe alone may be cut off: two plain clothes together stay nearer. */
-const gaudy = 0.5
-/** What begins above this goes on from the chest, though folded arms part it. */
-const belt = 2.8
+/** More of what is worn above the waist is one garment. */
+const nearlyAll = 0.85
 /** What begins so far below the chin, in sizes of the face, are trousers or a skirt. */
 const waist = 1.8
-
-interface Piece extends Reading {
-  palette: Palette
-  /** How far its colours lie from each other: a print differs even from itself. */
-  variety: number
-  low: number
-  top: number
-}
 
 /** Puts the meant garment together from what the taps agree on. */
 export function shapeOf(tapped: TappedClothes, study: Study, wearer: Wearer, meant: Meant): Uint8Array | null {
   const { unit } = tapped
-  const { pieces, single, ours, colours, skin } = seenClothes(tapped, study, wearer)
+  const seen = seenClothes(tapped, study, wearer)
+  const { colour, layer } = meant
+  const any = colour ? null : plainShape(tapped, seen, {})
+  const asked = colour || layer ? plainShape(tapped, seen, meant) : any
+  // Whoever wears one thing above the waist calls it a shirt or a jacket; a long one goes on below folded arms.
+  const isAll = any && coversChest(any, seen.ours, tapped, nearlyAll)
+  const isOnly = !layer || (isAll && (layer === 'inner' || sumOf(any) > sumOf(asked ?? [])))
+  const plain = any && isOnly ? any : asked
+  if (!plain) return null
+  const bright = colour ? null : shirtIn(plain, seen.ours, tapped)
+  const isParted = colour || (layer === 'inner' && !isOnly)
+  const shirt = (!isParted && innerLayer(plain, tapped, bright)) || bright
+  const shape = !shirt ? plain : layer === 'inner' ? shirt : without(plain, shirt)
+  return sumOf(shape) > unit * unit * leastCloth ? shape : null
+}
+
+function plainShape(tapped: TappedClothes, seen: SeenClothes, meant: Meant): Uint8Array | null {
+  const { pieces, single, ours, colours, skin } = seen
   const main = mainOf(single, tapped, meant)
   const isAny = !meant.colour && !meant.layer
   const wholeFrom = (one: Piece) => wholeOf(one, single, pieces, ours, tapped, colours, skin)
@@ -56,9 +70,7 @@ export function shapeOf(tapped: TappedClothes, study: Study, wearer: Wearer, mea
   // Of a collar in the corners of a portrait the tap model makes nothing, and of some clothes only a badge or a stripe.
   const isFound = whole && (!isAny || (coversChest(whole, ours, tapped) && !isGaudy(whole, ours, colours)))
   const isCloth = isSurelyCloth(placesOf(ours), tapped, 0.75) || !skin.isBare(ours)
-  const plain = isFound ? withoutOthers(whole, tapped) : isCloth ? withoutOthers(ours, tapped) : null
-  const shape = (plain && meant.layer === 'inner' && shirtIn(plain, ours, tapped)) || plain
-  return shape && sumOf(shape) > unit * unit * leastCloth ? shape : null
+  return isFound ? withoutOthers(whole, tapped) : isCloth ? withoutOthers(ours, tapped) : null
 }
 
 /** The largest other garment beside one. */
@@ -75,9 +87,14 @@ function isGaudy(shape: Uint8Array, ours: Uint8Array, colours: Colours): boolean
 }
 
 /** Whether a shape is much of what is worn above the waist. */
-function coversChest(inside: Uint8Array, ours: Uint8Array, { width, chin, unit }: TappedClothes): boolean {
+function coversChest(
+  inside: Uint8Array,
+  ours: Uint8Array,
+  { width, chin, unit }: TappedClothes,
+  least = 0.35,
+): boolean {
   const upper = ours.subarray(0, Math.round(chin.y + unit * waist) * width)
-  return common(upper, inside) > sumOf(upper) * 0.35
+  return common(upper, inside) > sumOf(upper) * least
 }
 
 /** The one thing that covers the chest, where clothes of several people can't be told apart. */
@@ -91,6 +108,8 @@ export function chestIn(tapped: TappedClothes, study: Study, wearer: Wearer): Ui
   })
   return sumOf(chest.map((at) => main.inside[at]!)) > chest.length * 0.4 ? main.inside : null
 }
+
+type SeenClothes = ReturnType<typeof seenClothes>
 
 /** What the taps found, without bare skin, and what of it is a single garment. */
 function seenClothes(tapped: TappedClothes, study: Study, wearer: Wearer) {
@@ -177,44 +196,6 @@ function skinIn(tapped: TappedClothes, readings: Reading[], colours: Colours): S
     },
   }
 }
-
-const isBeside = (one: Piece, other: Piece): boolean =>
-  common(one.inside, other.inside) < Math.min(one.size, other.size) * 0.1
-
-/** A shirt and trousers, whatever colours they have. */
-const isBelow = (one: Piece, other: Piece, taps: number): boolean => {
-  const [upper, lower] = one.low < other.low ? [one, other] : [other, one]
-  return (
-    isBeside(one, other) &&
-    Math.min(one.votes, other.votes) > taps * 0.12 &&
-    upper.low < hip - 0.6 &&
-    lower.top > belt &&
-    // What an arm cuts off is hardly ever one thing by itself.
-    lower.low > (lower.worth > 0.9 ? hip - 0.4 : hip)
-  )
-}
-
-const isOther = (one: Piece, other: Piece, taps: number): boolean =>
-  isBelow(one, other, taps) || (isBeside(one, other) && !isAlike(one, other))
-
-/** A sleeve or a half that an arm or a neckline cuts off lies in a light of its own. */
-const ownLight = 0.035
-
-const isCutOff = (one: Piece, main: Piece): boolean =>
-  one.size < main.size * 0.3 && one.low < hip && main.low < hip && isAlike(one, main, ownLight)
-
-function isAlike(one: Piece, other: Piece, more = 0): boolean {
-  const [plain, print] = one.variety < other.variety ? [one, other] : [other, one]
-  const ways = [toward(plain.palette, print.palette), toward(print.palette, plain.palette)] as const
-  // No part of a motley print shows all of its colours.
-  const areMotley = Math.min(spreadOf(one.palette), spreadOf(other.palette)) > manyColours
-  const isPrint = print.variety > motley || spreadOf(print.palette) > gaudy
-  const away = areMotley ? Math.min(...ways) : isPrint ? ways[0] : Math.max(...ways)
-  return away < otherCloth + print.variety + more
-}
-
-/** Whether nearly every tap on somebody's clothes found the same. */
-const isMeant = ({ worth, votes }: Piece, taps: number): boolean => worth > 0.95 && votes > taps * 0.7
 
 /** Whether a piece holds two others that are garments of their own. */
 function isOutfit(whole: Piece, pieces: Piece[], colours: Colours, taps: number): boolean {

@@ -1,5 +1,5 @@
 import { roomAround } from '@/engine/vision/face/geometry'
-import { blendRow, blurred } from '@/engine/vision/face/paint'
+import { blendRow, blurred } from '@/engine/vision/face/softMask'
 import { faceSoftness } from '@/engine/vision/face/softness'
 import { resized } from '@/engine/vision/sampling'
 import type { Face } from '@/engine/vision/seen'

@@ -103,6 +103,22 @@ test('a lipstick replaces that of a whole look', async () => {
   expect(red[0] / red[1]).toBeGreaterThan((1.4 * nude[0]) / nude[1])
 })
 
+test('through a red lipstick the lines and the light of pale lips are seen', async () => {
+  const pale = { ...picture, data: picture.data.map((value) => value * 1.5) }
+  const frame = new FaceFrame(face.landmarks)
+  const lights = ({ data }: Pixels) =>
+    [0.2, 0.35, 0.5, 0.65, 0.8].map((share) => {
+      const [from, to] = [frame.at(84), frame.at(314)]
+      const x = Math.round(from.x + (to.x - from.x) * share)
+      const y = Math.round((from.y + frame.at(14).y) / 2 + (to.y - from.y) * share)
+      const at = (y * picture.width + x) * 4
+      return Math.log(data[at]! + data[at + 1]! + data[at + 2]!)
+    })
+  const rangeOf = (values: number[]) => Math.max(...values) - Math.min(...values)
+  const worn = await madeUp(pale, face, { lips: { look: 4, strength: 0.9 } }, quiet)
+  expect(rangeOf(lights(worn))).toBeGreaterThan(0.8 * rangeOf(lights(pale)))
+})
+
 test('in a photo without colours make-up is only lighter or darker', async () => {
   const data = picture.data.map((_, at) => (at % 4 === 3 ? 255 : picture.data[at - (at % 4) + 1]!))
   const worn = await madeUp({ ...picture, data }, face, { lips: { look: 4, strength: 1 } }, quiet)

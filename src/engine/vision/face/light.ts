@@ -1,6 +1,6 @@
 import { reliefOf } from '@/engine/vision/face/depth'
 import { FaceFrame, type MeasuredFace, type Point, roomAround } from '@/engine/vision/face/geometry'
-import { blendRow, eachPixel } from '@/engine/vision/face/paint'
+import { blendRow, eachPixel } from '@/engine/vision/face/softMask'
 import type { VisionModels } from '@/engine/vision/models'
 import { resized } from '@/engine/vision/sampling'
 import type { Box, Breathe } from '@/engine/vision/seen'

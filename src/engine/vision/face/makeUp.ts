@@ -29,10 +29,23 @@ export type MakeUp = { readonly [area in MakeUpArea]?: Worn }
 type Finish = 'matt' | 'satin' | 'gloss'
 const shineOf: Readonly<Record<Finish, number>> = { matt: 1, satin: 1.1, gloss: 1.6 }
 
+/** Towards the corners of a mouth the red of its lips gets thinner than their landmarks lie: by so much of the way inwards. */
+const besideCorners: { readonly [landmark: number]: readonly [inner: number, share: number] } = {
+  146: [95, 0.45],
+  91: [88, 0.15],
+  375: [324, 0.45],
+  321: [318, 0.15],
+}
+
 const lipstick =
   (hex: string, finish: Finish = 'satin', { liner, stain = false }: { liner?: string; stain?: boolean } = {}): Look =>
   (frame) => {
-    const outline = rounded(outlines.lips.map((landmark) => frame.at(landmark)))
+    const outline = rounded(
+      outlines.lips.map((landmark) => {
+        const [inner = landmark, share = 0] = besideCorners[landmark] ?? []
+        return between(frame.at(landmark), frame.at(inner), share)
+      }),
+    )
     const opens = distanceOf(frame.at(13), frame.at(14)) > frame.height * 0.012
     const lips: Paint = {
       shapes: [outline],

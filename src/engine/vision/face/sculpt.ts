@@ -11,7 +11,7 @@ import {
   type Side,
   valueAt,
 } from '@/engine/vision/face/geometry'
-import { blurred } from '@/engine/vision/face/paint'
+import { blurred } from '@/engine/vision/face/softMask'
 import { uncovered } from '@/engine/vision/face/surface'
 import { type Move, warped } from '@/engine/vision/face/warp'
 import type { Surface } from '@/engine/vision/seen'

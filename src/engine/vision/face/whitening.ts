@@ -1,6 +1,7 @@
 import { type Eye, eachEyePixel, eyesOf, lids } from '@/engine/vision/face/eyes'
 import { boundsOf, distanceOf, FaceFrame, type MeasuredFace } from '@/engine/vision/face/geometry'
-import { applyPaint, type Color, eachPixel, lightOf, type Paint, skinNear, softMask } from '@/engine/vision/face/paint'
+import { applyPaint, type Color, lightOf, type Paint, skinNear } from '@/engine/vision/face/paint'
+import { eachPixel, softMask } from '@/engine/vision/face/softMask'
 import { uncovered } from '@/engine/vision/face/surface'
 import { outlines } from '@/engine/vision/outlines'
 import type { Pixels } from '@/platform/codec'
