@@ -35,7 +35,8 @@ test.each([
   expect(found.map(({ inside }) => inside.indexOf(1) % width)).toEqual(expected)
 })
 
-test('a glass goes with its juice, and a white horse is one as well', () => {
+test('a glass goes with its juice, a white horse is one as well, and a T-shirt is worn', () => {
   expect(thingAsked('remove the glass of juice')?.names).toEqual(['glass'])
+  expect(thingAsked('make the t-shirt red')).toBeUndefined()
   expect([...kindsOf('ram')].every((kind) => kindsOf('horse').has(kind))).toBe(true)
 })

@@ -38,7 +38,10 @@ const deeds: readonly [Deed, RegExp][] = [
 const worn =
   /^(.*\b(hat|cap|helmet|tie|scarf|shoes?|boots?|sneakers?|sandals?|mask|watch|necklace|ring|wig|earrings?|crown|jeans|socks?|gloves?|veil)|sunglasses)$/
 const notThings = new Set([
-  ...Object.entries(parts).flatMap(([part, words]) => (part === 'thing' ? [] : words.replaceAll('-', ' ').split(' '))),
+  // "T-shirt" is read as "t shirt".
+  ...Object.entries(parts).flatMap(([part, words]) =>
+    part === 'thing' ? [] : words.split(' ').flatMap((word) => [word.replaceAll('-', ' '), ...word.split('-')]),
+  ),
   ...'tooth teeth skin eye eyes nail nails nose chin ear ears face arm leg hand foot'.split(' '),
 ])
 const colourWords = new Set(Object.values(colours).flatMap((words) => words.split(' ')))
