@@ -3,6 +3,7 @@
 import { studied } from '@server/generator/faces/study'
 import { subjectOf } from '@server/generator/found'
 import { actorsOf, measured } from '@server/generator/illustrated/actors'
+import { modelled as peopled } from '@server/generator/illustrated/people/model'
 import { asked } from '@server/generator/illustrated/sentence'
 import { over } from '@server/generator/pixels/blend'
 import { brightness, graded, hex, mixed, scaled, tintOf } from '@server/generator/pixels/colour'
@@ -101,7 +102,7 @@ export async function withThings(
     x += (right - left) * scale
   }
   const drawn = async (content: string) => {
-    const svg = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="${width}" height="${height}">${content}</svg>`
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="${width}" height="${height}">${(await peopled(content, scale))?.colours ?? content}</svg>`
     return openPicture(await sharp(Buffer.from(svg), { unlimited: true }).png().toBuffer())
   }
   const soft = Math.max(1.5, (wide * scale) / 40)

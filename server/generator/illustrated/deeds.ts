@@ -1,8 +1,9 @@
 // What somebody does brings along a place, a thing or others: sleepers have a bed, and whoever sells has a stall.
+import { besideThem, inTheCafe, lifting, oneInstrument, takenAlong } from '@server/generator/illustrated/belongings'
 import { drawings } from '@server/generator/illustrated/drawings'
 import { swims } from '@server/generator/illustrated/kinds'
 import { nouns as english } from '@server/generator/illustrated/nouns'
-import { type Asked, isAnimal, type Noun } from '@server/generator/illustrated/reading'
+import { type Asked, isAnimal, isPerson, type Noun, says } from '@server/generator/illustrated/reading'
 import type { Relation } from '@server/generator/illustrated/sceneWords'
 
 /** A noun that nobody wrote. */
@@ -10,8 +11,6 @@ function unsaid(title: string, relation: Relation, many = 1): Noun {
   const { title: _, ...noun } = english().words.get(title)!
   return { ...noun, written: '', many, size: 1, relation }
 }
-const says = ({ words }: Asked, deeds: RegExp): boolean => words.some((word) => deeds.test(word))
-const isPerson = ({ kind }: Noun) => kind === 'person'
 const isSomebody = (noun: Noun) => isPerson(noun) || isAnimal(noun.name)
 const isFood = ({ name }: Noun) => drawings()[name]?.kind === 'food'
 
@@ -77,6 +76,12 @@ function readersTogether(result: Asked): void {
 /** The best friend of a girl is a girl. */
 function friendsAlike(result: Asked): void {
   const [somebody, friend] = result.nouns.filter(isPerson)
+  // "His robot friend" is the robot.
+  const named = result.nouns[result.nouns.indexOf(friend!) - 1]
+  if (friend && named && !isPerson(named) && isAnimal(named.name) && /\bfriend\b/.test(friend.written)) {
+    result.nouns = result.nouns.filter((one) => one !== friend)
+    return
+  }
   if (friend?.name !== 'man' || !says(result, /^friend$/) || !/^(girl|boy|woman)$/.test(somebody!.name)) return
   const { name, height, child } = somebody!
   Object.assign(friend, { name, height, child })
@@ -99,7 +104,9 @@ function atPlay(result: Asked): void {
   const bath = nouns.find(({ name, relation }) => name === 'bathtub' && /^(and|with)$/.test(relation))
   if (bath && bath !== who && says(result, /^(tak|hav)(es?|ing)$|^has$/)) bath.relation = 'in'
   const game = nouns.find(({ name }) => name === 'chess-pawn')
-  if (!game || nouns.filter(isSomebody).length < 2) return
+  const isCompany =
+    nouns.filter(isSomebody).length > 1 || /^(friends|children|twins|family|grandparents)$/.test(who.name)
+  if (!game || !isCompany) return
   // Cats and dogs have a smaller one.
   const size = nouns.some(({ kind }) => kind === 'person') ? 1 : 0.55
   Object.assign(game, { name: 'chess-table', height: 68, size, many: 1, relation: 'and' })
@@ -355,6 +362,9 @@ function upTheTree({ nouns, doing }: Asked): void {
 /** In the order in which they build on each other. */
 export const broughtByDeeds: readonly ((result: Asked) => void)[] = [
   inItsLight,
+  inTheCafe,
+  besideThem,
+  lifting,
   leavingParty,
   atChristmas,
   onPlates,
@@ -384,6 +394,8 @@ export const broughtByDeeds: readonly ((result: Asked) => void)[] = [
   inHands,
   listeners,
   oneAtATime,
+  oneInstrument,
   babies,
   outdoors,
+  takenAlong,
 ]

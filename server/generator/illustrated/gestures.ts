@@ -1,6 +1,6 @@
 // What those in a picture do with their hands and eyes, so that they belong together.
 import { drawings } from '@server/generator/illustrated/drawings'
-import type { Gesture } from '@server/generator/illustrated/figures'
+import type { Gesture, Looks } from '@server/generator/illustrated/figures'
 import { heads, isCreature } from '@server/generator/illustrated/kinds'
 import { put } from '@server/generator/illustrated/pen'
 import type { Asked } from '@server/generator/illustrated/reading'
@@ -15,6 +15,13 @@ export function gesturing(actor: Actor, gesture: Gesture): void {
   const again = figure.drawn(all)
   actor.svg = svg.replace(figure.svg, () => again)
   actor.figure = { ...figure, svg: again, gesture: all }
+}
+
+/** Shoes and glasses are part of a body, and are formed with it. */
+export function wearing(actor: Actor, change: Partial<Looks>): boolean {
+  actor.figure?.wear(change)
+  gesturing(actor, {})
+  return actor.figure !== undefined
 }
 
 /** What feet play with. */
@@ -37,6 +44,7 @@ const isFeeding = /^feed(s|ing)?$/
 export const isHugging = /^(hug(s|ging)?|kiss(es|ing)?|cuddl(es|ing)|embrac(es|ing))$/
 const isWalking = /^(walk(s|ing)?|leash|lead)$/
 const isCheering = /^(jump(s|ing)?|cheer(s|ing)?|celebrat(es|ing)|party|laugh(s|ing)?|play(s|ing)?)$/
+const isRunning = /^(run(s|ning)?|jog(s|ging)?)$/
 const isWatching = /^(point(s|ing)?|stars?|fireworks|rainbow)$/
 
 const isChild = ({ noun, name }: Actor) => Boolean(noun?.child) || /^(boy|girl|baby)$/.test(name)
@@ -83,6 +91,16 @@ export function related(actors: readonly Actor[], { words }: Asked): void {
       continue
     }
     if (!actor.figure || actor.isFull) continue
+    if (says(isRunning) && isFree(actor) && !isHolding(actor)) {
+      const by = isChild(actor) ? 0.74 : 1
+      gesturing(actor, {
+        look: next ? 1 : before ? -1 : 0,
+        runs: true,
+        left: [-9 * by, 60 * by],
+        right: [21 * by, 46 * by],
+      })
+      continue
+    }
     const holds = isHolding(actor)
     // Things and animals are more interesting than people, and who is outside looks in.
     const isTalking = says(isTogether) && before?.isPerson

@@ -34,7 +34,7 @@ const atLips: Readonly<Record<string, number>> = {
 }
 const isKept =
   /^(hold(s|ing)?|carr(y|ies|ying)|giv(es?|ing)|feed(s|ing)?|sell(s|ing)?|throw(s|ing)?|pick(s|ing)?|bring(s|ing)?|buy(s|ing)?|toast(s|ing)?|clink(s|ing)?)$/
-const isServed = /spaghetti|pot|pan|rice|bowl|salad|pie$|(birthday|moon)-cake$|ice-cream$/
+export const isServed = /spaghetti|pot|pan|rice|bowl|salad|pie$|(birthday|moon)-cake$|ice-cream$/
 
 const isCooking = /^(bak(es|ing)|cook(s|ing)|mak(es|ing)|grill(s|ing)|fry(ing)?|fries)$/
 const isServing = /^(eat(s|ing)?|hold(s|ing)?|carr(y|ies|ying)|serv(es|ing)|bring(s|ing)?|giv(es?|ing)|sell(s|ing)?)$/
@@ -83,7 +83,9 @@ function atMouth(actor: Actor, { name, colour }: Noun, { words }: Asked): string
   const turn = -24
   const lean = Math.sin((turn * Math.PI) / 180)
   const [footX, footY] = [x + 3 * size - lean * tall, y + tall * 0.95]
-  const hand: Gesture = { right: [footX + lean * tall * 0.25, -(footY - tall * 0.2)] }
+  // Cups have a handle, and glasses a stem.
+  const aside = name === 'hot-beverage' ? widthOf(name, tall) * 0.5 : 0
+  const hand: Gesture = { right: [footX + aside + lean * tall * 0.25, -(footY - tall * (aside ? 0.45 : 0.14))] }
   return grasping(actor, put(name, { x: footX, y: footY, height: tall, turn, colour }), hand)
 }
 
@@ -135,6 +137,11 @@ function atWork(actor: Actor, { name, colour }: Noun, { words, nouns }: Asked): 
     const reach = widthOf(name, tall) * 0.44
     const hands: Gesture = { left: [-reach, up + 8 * size], right: [reach, up + 8 * size] }
     return grasping(actor, put(name, { x: 0, y: -up, height: tall, colour }), hands)
+  }
+  if (name === 'barbell') {
+    const up = 88 * size
+    const hands: Gesture = { left: [-15 * size, up], right: [15 * size, up] }
+    return grasping(actor, put(name, { x: 0, y: 13 * size - up, width: 104 * size, colour }), hands)
   }
   if (name === 'shovel' || name === 'broom') {
     const grip = [13 * size, (name === 'broom' ? -58 : -46) * size] as const

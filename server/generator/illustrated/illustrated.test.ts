@@ -129,6 +129,10 @@ describe('who and what a sentence asks for', () => {
     ['a girl taking a photo of a cat', 'girl, with camera, and cat @ playground'],
     ['a boy climbing a tree', 'boy, in deciduous-tree @ playground'],
     ['a red sports car in front of a castle', 'sports-car, and castle @ road'],
+    ['deux amis jouent aux échecs dans un café', '2 friends, and chess-table @ cafe'],
+    ['a christmas tree with presents and a cat', 'christmas-tree, with 3 wrapped-gift, and cat @ room'],
+    ['grandpa in his armchair with a newspaper', 'old-man, with newspaper, in armchair @ room'],
+    ['a boy and his robot friend', 'boy, and robot @ playground'],
     ['a cup of tea and a book on a rainy day', 'hot-beverage, and open-book @ window'],
   ])('%s', (text, found) => expect(read(text)).toBe(found))
 

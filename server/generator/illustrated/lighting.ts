@@ -16,10 +16,17 @@ export interface Lamps {
   rim: Colour
 }
 
-export function lampsOf({ time, weather, lamps }: Light, side: number, inside: boolean, hasFire = false): Lamps {
+export function lampsOf(
+  { time, weather, lamps }: Light,
+  side: number,
+  inside: boolean,
+  special?: 'fire' | 'neon' | false,
+): Lamps {
   const way = [side * 0.58, -0.56, 0.59] as const
   // Faces glow while all around is dark.
-  if (hasFire && lamps)
+  if (special === 'neon')
+    return { way, key: [1.1, 0.72, 1], sky: [0.2, 0.3, 0.55], ground: [0.16, 0.24, 0.42], rim: [0.5, 1.5, 1.7] }
+  if (special === 'fire' && lamps)
     return { way, key: [1.2, 0.72, 0.38], sky: [0.16, 0.18, 0.34], ground: [0.62, 0.3, 0.1], rim: [0.9, 0.6, 0.5] }
   if (inside)
     return lamps || weather !== 'clear'
@@ -48,15 +55,33 @@ export function lampsOf({ time, weather, lamps }: Light, side: number, inside: b
     case 'evening':
       return { way, key: [0.86, 0.68, 0.66], sky: [0.34, 0.36, 0.66], ground: [0.22, 0.2, 0.32], rim: [1.1, 0.7, 0.5] }
     case 'night':
-      return { way, key: [0.34, 0.45, 0.74], sky: [0.12, 0.16, 0.36], ground: [0.08, 0.1, 0.18], rim: [0.7, 0.85, 1.2] }
+      return {
+        way,
+        key: [0.54, 0.54, 0.68],
+        sky: [0.18, 0.19, 0.32],
+        ground: [0.14, 0.13, 0.18],
+        rim: [0.7, 0.85, 1.2],
+      }
   }
+}
+
+/** Ways in which people face, to the right and down, where they are. */
+export interface Forms {
+  x: Values
+  y: Values
+  where: Values
 }
 
 /** How far light reaches around a form; red goes deepest into skin, fur and leaves. */
 const wraps = [0.42, 0.3, 0.24] as const
 
 /** `u` is a hundredth of the picture's shorter side. */
-export function lit(flat: Picture, { way, key, sky, ground, rim }: Lamps, u: number, creature?: Creature): Picture {
+export function lit(
+  flat: Picture,
+  { way, key, sky, ground, rim }: Lamps,
+  u: number,
+  { creature, forms }: { creature?: Creature; forms?: Forms } = {},
+): Picture {
   const { width, height } = flat
   const most = u * 7
   const relief = reliefOf(flat, most)
@@ -85,14 +110,17 @@ export function lit(flat: Picture, { way, key, sky, ground, rim }: Lamps, u: num
       const below = rise[y < height - 1 ? at + width : at]!
       const [dx, dy] = [(left - right) / 2, (above - below) / 2]
       const long = 1 / Math.sqrt(dx * dx + dy * dy + 1)
-      const [nx, ny, nz] = [dx * long, dy * long, long]
+      const formed = forms?.where[at] ?? 0
+      const nx = dx * long * (1 - formed) + (formed && forms!.x[at]! * formed)
+      const ny = dy * long * (1 - formed) + (formed && forms!.y[at]! * formed)
+      const nz = Math.sqrt(Math.max(0, 1 - nx * nx - ny * ny))
       const facing = nx * way[0] + ny * way[1] + nz * way[2]
       const open = hollow[at]!
       const sun = shade[at]!
       const up = 0.5 - ny * 0.5
       const edge = (1 - nz) ** 2 * Math.max(0, nx * way[0] - ny * 0.5 + 0.1) * 1.5
       const strand = coat ? 1 + coat.strands[at]! : 1
-      const gloss = coat ? coat.bare[at]! * 0.16 : 0.16
+      const gloss = (coat ? coat.bare[at]! : 1) * (0.16 - 0.1 * formed)
       const shine = gloss && Math.max(0, (nx * way[0] + ny * way[1] + nz * (way[2] + 1)) / half) ** 42 * gloss * sun
       const glow = (colour: number, one: 0 | 1 | 2) => {
         const wrap = wraps[one]

@@ -1,8 +1,5 @@
-// Faces that tell how somebody feels: another mouth and other brows on a drawn head.
+// Brows and tears that tell how a drawn animal feels.
 import type { Mood } from '@server/generator/illustrated/sceneWords'
-
-const eyesIn = /<g fill="#\w+"><ellipse cx="([\d.]+)" cy="([\d.]+)"[^>]*\/><ellipse cx="([\d.]+)" [^>]*\/><\/g>/
-const shapes = /<path fill="(#\w+)" d="M([\d.]+) ([\d.]+)[^>]*\/>/g
 
 const stroke = (d: string, colour: string, wide: number) =>
   `<path fill="none" stroke="${colour}" stroke-width="${wide}" stroke-linecap="round" d="${d}"/>`
@@ -26,31 +23,6 @@ function browsAt(mood: Mood, x: number, y: number, far: number, colour: string):
       )
     })
     .join('')
-}
-
-function mouthAt(mood: Mood, x: number, y: number, far: number, colour: string): string {
-  if (mood === 'laughing')
-    return `<path fill="#7a2f38" d="M${x - far * 0.34} ${y - far * 0.06}h${far * 0.68}q${-far * 0.03} ${far * 0.4} ${-far * 0.34} ${far * 0.4}q${-far * 0.31} 0 ${-far * 0.34} ${-far * 0.4}Z"/><path fill="#fff" d="M${x - far * 0.3} ${y - far * 0.06}h${far * 0.6}l${-far * 0.03} ${far * 0.1}h${-far * 0.54}Z"/>`
-  if (mood === 'surprised')
-    return `<path fill="#7a2f38" d="M${x} ${y - far * 0.08}q${far * 0.14} 0 ${far * 0.14} ${far * 0.17}q0 ${far * 0.17} ${-far * 0.14} ${far * 0.17}q${-far * 0.14} 0 ${-far * 0.14} ${-far * 0.17}q0 ${-far * 0.17} ${far * 0.14} ${-far * 0.17}Z"/>`
-  const [half, low] = [far * 0.25, y + far * 0.13]
-  return stroke(`M${x - half} ${low}Q${x} ${y - far * 0.12} ${x + half} ${low}`, colour, far * 0.095)
-}
-
-/** The drawing of a head, which always smiles, in another mood. */
-export function inMood(head: string, mood: Mood): string {
-  const [, left, height, right] = eyesIn.exec(head)?.map(Number) ?? []
-  if (left === undefined || height === undefined || right === undefined) return head
-  const [x, y, far] = [(left + right) / 2, height, right - left]
-  let [colour, low] = ['#3a2a2a', y + far * 0.47]
-  const bare = head.replace(shapes, (shape, fill: string, from: string, top: string) => {
-    const [aside, down] = [Math.abs(Number(from) - x) / far, (Number(top) - y) / far]
-    const isMouth = down > 0.36 && down < 0.62 && aside < 0.34
-    if (isMouth) [colour, low] = [fill, Number(top)]
-    return isMouth || (down > -0.4 && down < -0.1 && aside < 0.85) ? '' : shape
-  })
-  const tear = mood === 'sad' ? drop(left - far * 0.1, y + far * 0.2, far * 0.13) : ''
-  return bare + browsAt(mood, x, y, far, colour) + mouthAt(mood, x, low, far, colour) + tear
 }
 
 /** Animals and robots show it with their eyes alone; of who is seen from the side no sad brows can be told from angry ones. */

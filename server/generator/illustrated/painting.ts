@@ -2,13 +2,14 @@
 import type { Creature } from '@server/generator/illustrated/fur'
 import type { Fur } from '@server/generator/illustrated/kinds'
 import { outOfFocus } from '@server/generator/illustrated/lens'
-import { type Lamps, lit } from '@server/generator/illustrated/lighting'
+import { type Forms, type Lamps, lit } from '@server/generator/illustrated/lighting'
 import type { Size } from '@server/generator/illustrated/pen'
+import { modelled } from '@server/generator/illustrated/people/model'
 import { stamp } from '@server/generator/pixels/blend'
 import { emptyPicture, fromPixels, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, stretchedValues } from '@server/generator/pixels/values'
 import sharp from 'sharp'
-import { smoothStep } from '@/platform/numbers'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 /** One step of a picture, from back to front. */
 export interface Part {
@@ -18,6 +19,8 @@ export interface Part {
   at?: { left: number; top: number }
   /** Bodies are lit, light is added; all that lies behind the focus is blurred. */
   kind?: 'body' | 'light' | 'focus'
+  /** Pixels for each length of the people in it, who are 100 tall. */
+  detail?: number
   /** The height at which it stands; its shadow falls from there on. */
   feet?: number
 }
@@ -51,6 +54,7 @@ export function partsOf(drawing: string, country: Part[] = []): Part[] {
 interface Cut {
   picture: Picture
   creature?: Creature
+  forms?: Forms
   left: number
   top: number
 }
@@ -65,7 +69,7 @@ export async function painted(parts: readonly Part[], studio: Studio, width: num
     if (!cut) continue
     if (kind === 'body') {
       if (feet !== undefined) stamp(canvas, shadowOf(cut, feet, studio, width), 0, 0)
-      cut.picture = lit(cut.picture, studio.lamps, Math.min(studio.width, height) / 100, cut.creature)
+      cut.picture = lit(cut.picture, studio.lamps, Math.min(studio.width, height) / 100, cut)
     }
     if (kind === 'light') shine(canvas, cut)
     else stamp(canvas, cut.picture, cut.left, cut.top)
@@ -85,20 +89,27 @@ function softnessIn({ horizon, floor, softness, height }: Studio): (y: number) =
 }
 
 /** A part as a picture, no larger than what is drawn on it. */
-async function cutOut({ svg, paint, at }: Part, { defs, height }: Studio, width: number): Promise<Cut | undefined> {
+async function cutOut(
+  { svg, paint, at, detail = 4 }: Part,
+  { defs, height }: Studio,
+  width: number,
+): Promise<Cut | undefined> {
   if (paint) {
     const picture = await paint()
     const alpha = picture.alpha ?? new Float32Array(picture.red.length).fill(1)
     return { left: 0, top: 0, ...at, picture: { ...picture, alpha } }
   }
   if (!svg) return undefined
-  const shown = (style: string) => {
-    const text = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="${width}" height="${height}"><style>${style}</style><defs>${defs}</defs>${svg}</svg>`
+  const people = await modelled(svg, Math.min(24, detail * 1.4))
+  const shown = (style: string, drawing = people?.colours ?? svg) => {
+    const text = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="${width}" height="${height}"><style>${style}</style><defs>${defs}</defs>${drawing}</svg>`
     return sharp(Buffer.from(text), { unlimited: true }).ensureAlpha().raw().toBuffer()
   }
   const [length, other] = lengths.filter((one) => svg.includes(`class="${one} fur"`))
-  const [data, without, shaved] = await Promise.all([
+  const [data, facing, black, without, shaved] = await Promise.all([
     shown(''),
+    people && shown('', people.facing),
+    people && shown('', people.black),
     length && shown('.fur{display:none}'),
     other && shown(`.${length}{display:none}`),
   ])
@@ -118,7 +129,31 @@ async function cutOut({ svg, paint, at }: Part, { defs, height }: Studio, width:
   const where = without && changesBetween(cut, cutFrom(without))
   const creature = length &&
     where && { fur: length, where, hairy: shaved ? changesBetween(cut, cutFrom(shaved)) : where }
-  return { left, top, creature, picture: { ...picture, alpha: picture.alpha ?? new Float32Array(wide * tall).fill(1) } }
+  const forms = facing && black && formsIn(cutFrom(facing), cutFrom(black), wide)
+  return {
+    left,
+    top,
+    creature,
+    forms,
+    picture: { ...picture, alpha: picture.alpha ?? new Float32Array(wide * tall).fill(1) },
+  }
+}
+
+/** The ways in which people face differ from black by just what is seen of them. */
+function formsIn(facing: Uint8ClampedArray, black: Uint8ClampedArray, width: number): Forms {
+  const [x, y, where] = [0, 1, 2].map(() => new Float32Array(facing.length / 4)) as [Values, Values, Values]
+  let sides = 0
+  for (let at = 0; at < where.length; at++) {
+    const [right, down, seen] = [0, 1, 2].map((part) => facing[at * 4 + part]! - black[at * 4 + part]!)
+    if (seen! < 8) continue
+    where[at] = seen! / 255
+    x[at] = clamp((right! / seen!) * 2 - 1, -1, 1)
+    y[at] = clamp((down! / seen!) * 2 - 1, -1, 1)
+    if (at % width && where[at - 1]!) sides += x[at]! - x[at - 1]!
+  }
+  const soft = (values: Values) => blurred(values, width, values.length / width, 0.9)
+  // Whoever was drawn mirrored seems hollow.
+  return { x: soft(sides < 0 ? x.map((value) => -value) : x), y: soft(y), where }
 }
 
 /** Somebody with a dog in his arms has the dog's. */

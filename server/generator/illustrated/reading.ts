@@ -147,3 +147,7 @@ export const isAnimal = (name: string): boolean =>
   (drawings()[name]?.kind === 'nature' && !plants.test(name)) || /^(robot|teddy-bear|snowman.*|alien)$/.test(name)
 /** Only says once more what kind of animal it is. */
 export const generic = /^(dog|puppy|kitten|cat|bird|cub|chick|baby|foal|fish|bear|monkey|whale|snake)$/
+
+export const isPerson = ({ kind }: Pick<Noun, 'kind'>): boolean => kind === 'person'
+/** Whether one of the words is such a deed. */
+export const says = ({ words }: Asked, deeds: RegExp): boolean => words.some((word) => deeds.test(word))

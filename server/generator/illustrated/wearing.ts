@@ -201,7 +201,7 @@ export function dressed(wearer: Sprite & { name: string }, name: string, colour?
       // It blows backwards from an animal, and hangs down from a person.
       const [long, low] = wearer.hand ? [width * 0.9, -y * 0.85] : [wearer.width * 1.05, width * 0.5]
       const cloth = wearer.hand
-        ? `<path d="M${x - width * 0.45} ${y}Q${x - long * 1.4} ${y + low * 0.6} ${x - long * 1.3} ${y + low}Q${x} ${y + low * 1.08} ${x + long * 1.3} ${y + low}Q${x + long * 1.4} ${y + low * 0.6} ${x + width * 0.45} ${y}Z" fill="${darker(fill, 0.85)}"/>`
+        ? `<path d="M${x - width * 0.5} ${y + 3}Q${x - long * 0.8} ${y + low * 0.4} ${x - long * 1.2} ${y + low}Q${x} ${y + low * 1.08} ${x + long * 1.2} ${y + low}Q${x + long * 0.8} ${y + low * 0.4} ${x + width * 0.5} ${y + 3}Z" fill="${darker(fill, 0.85)}"/>`
         : `<path d="M${x} ${y - width * 0.12}C${x + long * 0.3} ${y - width * 0.9} ${x + long * 0.6} ${y - width * 0.1} ${x + long} ${y - width * 0.6}C${x + long * 0.9} ${y - width * 0.1} ${x + long * 1.05} ${y + low * 0.5} ${x + long * 0.9} ${y + low * 1.4}C${x + long * 0.6} ${y + low * 0.7} ${x + long * 0.4} ${y + low * 2} ${x} ${y + width * 0.2}Z" fill="${fill}"/><path d="M${x + width * 0.3} ${y}C${x + long * 0.5} ${y - width * 0.2} ${x + long * 0.6} ${y + low * 0.5} ${x + long * 0.92} ${y + low * 0.3}" stroke="${darker(fill, 0.75)}" stroke-width="${width * 0.06}" fill="none"/>`
       return cloth + svg + collar
     }
@@ -232,7 +232,7 @@ export function dressed(wearer: Sprite & { name: string }, name: string, colour?
     ? name === 'headphone'
       ? width
       : // Its strap hangs over the forehead.
-        width * (name === 'rescue-workers-helmet' ? 0.42 : 0.16)
+        width * (/^(rescue-workers-helmet|santa-hat)$/.test(name) ? 0.42 : 0.16)
     : (wide * box[3]) / box[2] / (part === 'neck' ? 1 : 2)
   return svg + put(name, { x, y: y + low, width: wide, colour })
 }

@@ -27,18 +27,11 @@ export function playground(wishes: Wishes): Place {
 }
 
 export function pool(wishes: Wishes): Place {
-  const { width: w, height: h, light, random } = wishes
+  const { width: w, height: h, light, random, has } = wishes
+  const isSwimming = has('swimming', 'swims', 'swim')
+  const edge = isSwimming ? 0.95 : 0.81
   const back = [
-    solid(
-      times(3, (one) =>
-        put('palm-tree', {
-          x: w * (0.12 + one * 0.4),
-          y: h * 0.5,
-          height: h * (0.3 + random() * 0.08),
-          flip: one % 2 > 0,
-        }),
-      ).join(''),
-    ),
+    solid(times(3, (one) => standing(wishes, 'palm-tree', 0.12 + one * 0.4, 0.5, 0.34 + random() * 0.08)).join('')),
     box(0, h * 0.48, w, h * 0.12, tinted('#e9d9bd', light)),
     solid(put('umbrella-on-ground', { x: w * 0.84, y: h * 0.57, height: h * 0.15 })),
     `<defs>${fade('pool', [
@@ -52,11 +45,22 @@ export function pool(wishes: Wishes): Place {
       const at = random()
       return `<path d="M${(random() * w).toFixed(0)} ${(h * (0.62 + at * 0.36)).toFixed(0)}q${(w * 0.025).toFixed(0)} ${(-h * 0.008).toFixed(1)} ${(w * 0.05).toFixed(0)} 0t${(w * 0.05).toFixed(0)} 0" stroke="#fff" stroke-opacity="${(0.3 + at * 0.3).toFixed(2)}" stroke-width="${(h * 0.004).toFixed(1)}" fill="none" stroke-linecap="round"/>`
     }).join(''),
+    `<defs>${fade('deck', [
+      [0, tinted('#efe3cd', light)],
+      [1, tinted('#d6c4a4', light)],
+    ])}</defs>`,
+    box(0, h * edge, w, h * 0.2, 'url(#deck)'),
+    box(0, h * (edge - 0.005), w, h * 0.016, tinted('#ffffff', light)),
+    times(9, (one) => {
+      const x = w * (one / 8)
+      return `<path d="M${x} ${h * (edge + 0.01)}L${w / 2 + (x - w / 2) * 1.5} ${h}" stroke="#a58f6c" stroke-opacity=".4" stroke-width="${w * 0.003}"/>`
+    }).join(''),
   ]
   return {
     back: back.join(''),
     country: { kind: 'sky' },
-    floor: 0.8,
+    // Who doesn't swim stands beside it.
+    ...{ floor: 0.93, water: isSwimming ? 0.8 : 0.74 },
     horizon: 0.59,
     mirror: { from: 0.6, strength: 0.25 },
   }
