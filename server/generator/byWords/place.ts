@@ -4,11 +4,12 @@ import { peopleMeant } from '@server/generator/byWords/whoIsMeant'
 import type { Study } from '@server/generator/faces/study'
 import { needSubject } from '@server/generator/found'
 import { lightened } from '@server/generator/models/photos'
+import { softBehind } from '@server/generator/people/depthOfField'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
-import { beforeWall, placedIn, softBehind } from '@server/generator/people/setting'
+import { beforeWall, placedIn } from '@server/generator/people/setting'
 import { blended } from '@server/generator/pixels/blend'
 import { graded } from '@server/generator/pixels/colour'
-import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
+import type { Colour, Values } from '@server/generator/pixels/picture'
 import { merged, statisticsOf } from '@server/generator/pixels/values'
 import { inAutumn } from '@server/generator/repair/autumn'
 import { inLightOf, noSky, withSky } from '@server/generator/repair/sky'
@@ -29,7 +30,6 @@ import {
 } from '@server/generator/words/vocabulary'
 import { readWish, type Wish } from '@server/generator/words/wish'
 import { GenerationError } from '@server/jobs/generator'
-import { smoothStep } from '@/platform/numbers'
 
 /** What a photo is of; "blur the people behind me" is also about others who are in it. */
 async function keptSharp(bench: Bench, wish: Wish): Promise<Values> {
@@ -48,21 +48,6 @@ async function keptSharp(bench: Bench, wish: Wish): Promise<Values> {
   return passing.length
     ? subject.map((value, at) => value * (1 - Math.max(...passing.map(({ mask }) => mask[at]!))))
     : subject
-}
-
-/** The ground where somebody stands is as far away as the feet, and as sharp; it gets softer behind and before them. */
-function groundAt(person: Values, { width, height }: Picture): Values {
-  const foot = Math.floor(person.findLastIndex((value) => value > 0.6) / width)
-  const top = Math.floor(person.findIndex((value) => value > 0.6) / width)
-  const tall = foot - top
-  // Of who is cut off below no ground is seen.
-  const isCut = foot > height * 0.975
-  return person.map((_, at) => {
-    const y = Math.floor(at / width)
-    return isCut
-      ? 0
-      : smoothStep(y, foot - tall * 0.22, foot - tall * 0.03) * smoothStep(y, foot + tall * 0.4, foot + tall * 0.04)
-  })
 }
 
 /** The wall of a portrait studio, where nobody asks for a colour. */
@@ -146,9 +131,10 @@ export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): 
     // There are photos of some rooms and cities; others get one that is like them.
     bench.unmet.push(...(wish.text.match(/\b(?:office|library|kitchen)\b/g) ?? []))
     wish.unmet('tokyo', 'london', 'dubai', 'sahara')
+    if (plan.photo?.file === 'night-city') wish.unmet('new', 'york', 'manhattan')
   } else if (wish.has(...orders.blur)) {
     const person = await keptSharp(bench, wish)
-    done = await bench.put(blended(softBehind({ ...study, person }), study.picture, groundAt(person, study.picture)))
+    done = await bench.put(await softBehind({ ...study, person }))
   } else if (wish.has('sky') && wish.has('dramatic') && isCloudy(study.light, await bench.sky())) {
     const deeper = graded(study.picture, { contrast: 1.4, saturation: 1.3, exposure: -0.25 })
     done = await bench.put(blended(study.picture, deeper, await bench.sky()))
@@ -201,7 +187,7 @@ export async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): 
     const before = bench.study.picture
     const fallen = withWeather(before, falling, seed, 0)
     // Fog and flakes are between us and what is far, hardly before who stands in front.
-    const near = bench.study.person.map((value) => value * 0.7)
+    const near = bench.study.person.map((value) => value * (falling === 'snow' ? 0.95 : 0.7))
     done = await bench.put(falling === 'fog' || falling === 'snow' ? blended(fallen, before, near) : fallen)
   }
   return done

@@ -16,3 +16,12 @@ export function connected(mask: Values, width: number, height: number, centre: P
   const soft = stretchedValues(blurred(kept, w, h, 1.6), w, h, width, height)
   return mask.map((value, at) => value * smoothStep(soft[at]!, 0.08, 0.4))
 }
+
+/** The same for masks whose single hairs are true: all that leads to the face stays, however thin it is. */
+export function joined(mask: Values, width: number, height: number, centre: Point): Values {
+  const middle = new Uint8Array(mask.length)
+  middle[Math.round(clamp(centre.y, 0, height - 1)) * width + Math.round(clamp(centre.x, 0, width - 1))] = 1
+  const seen = Uint8Array.from(mask, (value) => (value > 0.02 ? 1 : 0))
+  const kept = piecesOn(seen, middle, width, height)
+  return mask.map((value, at) => value * kept[at]!)
+}

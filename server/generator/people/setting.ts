@@ -1,4 +1,3 @@
-import type { Study } from '@server/generator/faces/study'
 import { cutSubject } from '@server/generator/found'
 import { blended, over, stamp, tinted } from '@server/generator/pixels/blend'
 import { graded } from '@server/generator/pixels/colour'
@@ -188,23 +187,4 @@ function plainWall(picture: Picture, colour: Colour): Picture {
       return clamp(tone * (1.12 - Math.sqrt((x - 0.3) ** 2 + (y - 0.25) ** 2) * 0.42))
     })
   })
-}
-
-/** A shallow depth of field; people stay sharp, and their colours do not bleed into the background. */
-export function softBehind({ picture, person }: Study): Picture {
-  const { width, height } = picture
-  const spread = Math.max(width, height) / 70
-  const free = person.map((value) => 1 - smoothStep(value, 0.02, 0.5))
-  const weight = blurred(free, width, height, spread)
-  const soft = mapPlanes(picture, (plane) => {
-    // Bright points spread more, as through a real lens.
-    const lights = blurred(
-      plane.map((value, at) => Math.max(0, value) ** 2.2 * free[at]!),
-      width,
-      height,
-      spread,
-    )
-    return lights.map((value, at) => (Math.max(0, value) / Math.max(0.01, weight[at]!)) ** (1 / 2.2))
-  })
-  return blended(soft, picture, person)
 }

@@ -2,8 +2,11 @@ import { mapPlanes, type Picture, type Values } from '@server/generator/pixels/p
 import { blurred, luminanceOf } from '@server/generator/pixels/values'
 import { clamp, smoothStep } from '@/platform/numbers'
 
-/** What an open lens makes of things out of focus: each point becomes a disc, and small lights become bright ones. */
-export function outOfFocus(picture: Picture, radius: number): Picture {
+/**
+ * What an open lens makes of things out of focus: each point becomes a disc, and small lights become bright ones. Where nothing
+ * is `seen`, such as behind somebody, the colours around go on.
+ */
+export function outOfFocus(picture: Picture, radius: number, seen?: Values): Picture {
   const { width, height } = picture
   const light = luminanceOf(picture)
   const around = blurred(light, width, height, radius * 2)
@@ -12,9 +15,12 @@ export function outOfFocus(picture: Picture, radius: number): Picture {
   const power = light.map(
     (value, at) => 1 + 8 * dark * smoothStep(value - around[at]!, 0.16, 0.6) * smoothStep(value, 0.5, 0.9),
   )
+  const share = seen && spreadOnDiscs(seen, width, height, radius)
   return mapPlanes(picture, (plane) => {
-    const lights = plane.map((value, at) => value * value * power[at]!)
-    return spreadOnDiscs(lights, width, height, radius).map((value) => Math.min(1, Math.sqrt(value)))
+    const lights = plane.map((value, at) => value * value * power[at]! * (seen?.[at] ?? 1))
+    return spreadOnDiscs(lights, width, height, radius).map((value, at) =>
+      Math.min(1, Math.sqrt(share ? Math.max(0, value) / Math.max(0.01, share[at]!) : value)),
+    )
   })
 }
 

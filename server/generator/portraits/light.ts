@@ -17,14 +17,17 @@ export interface SceneLight {
 
 /** People are lit a little kinder than the land around them: a blue or orange face pleases nobody. */
 export function daylightOn({ time, sun, ambient, sunSide }: Daylight, exposure = 1): SceneLight {
-  const soften = (colour: Colour, share: number, power: number): Colour => {
+  const soften = (seen: Colour, share: number, power: number): Colour => {
+    // What leaves throw back makes everybody look ill.
+    const colour: Colour = [seen[0], Math.min(seen[1], (seen[0] + seen[2]) / 2), seen[2]]
     const mean = (colour[0] + colour[1] + colour[2]) / 3
     return scaled(mixed([1, 1, 1], scaled(colour, 1 / mean), share), power)
   }
-  const power = { dawn: 1.16, day: 1.22, sunset: 1.14, dusk: 1.04, night: 1.02 }[time] * exposure
+  const power = { dawn: 1.16, day: 1.22, sunset: 1.14, dusk: 0.92, night: 0.74 }[time] * exposure
   const height = { dawn: 0.3, day: 0.55, sunset: 0.28, dusk: 0.35, night: 0.4 }[time]
   return {
-    soft: 0.45,
+    // At night there is no sky to soften the shadows.
+    soft: time === 'night' ? 0.2 : 0.45,
     fill: soften(ambient, 0.42, 0.52 * power),
     lamps: [{ from: [sunSide < 0 ? -0.68 : 0.68, height, 0.5], colour: soften(sun, 0.55, 1), power: 0.78 * power }],
   }
@@ -102,7 +105,7 @@ export function litBy({ picture, face, depth }: Sitter, { fill, lamps, soft = 0 
       }
       const seen = (index: number, lamp: number, rim: number) => {
         const own = (planes[index]![at]! * even) ** 2
-        result[index]![at] = rolledOff(Math.sqrt(own * lamp + rim * (0.1 + own)))
+        result[index]![at] = rolledOff(Math.sqrt(own * lamp + rim * (0.015 + own)))
       }
       seen(0, red, redRim)
       seen(1, green, greenRim)

@@ -1,16 +1,14 @@
 import { type FaceParts, faceStudy } from '@server/generator/faces/study'
 import type { Colour } from '@server/generator/pixels/picture'
-import { emptyPicture } from '@server/generator/pixels/picture'
+import { emptyPicture, planesOf } from '@server/generator/pixels/picture'
 import { withoutPlace, withoutRedEyes } from '@server/generator/portraits/mended'
 import { expect, it } from 'vitest'
 import { irises } from '@/engine/vision/faceDetails'
 
 const side = 240
-const black: Colour = [0.1, 0.08, 0.07]
-const grey: Colour = [0.62, 0.61, 0.6]
 
-/** A face in a wide disc of hair before a wall, with a spot of `spot` beside the chin and one above the forehead. */
-function portrait(hairColour: Colour, wall: Colour, spot: Colour, isCloth = false) {
+/** The rim of a disc of hair that is half of the colour of the wall, as it comes out. */
+function rimOf(hairColour: Colour, wall: Colour): number[] {
   const picture = { ...emptyPicture(side, side), alpha: new Float32Array(side * side) }
   const landmarks = new Float32Array(468 * 3)
   for (let at = 0; at < 468; at++) landmarks.set([120, 120, 0], at * 3)
@@ -24,41 +22,27 @@ function portrait(hairColour: Colour, wall: Colour, spot: Colour, isCloth = fals
   ] as const)
     landmarks.set([x, y, 0], index * 3)
   const hair = new Float32Array(side * side)
-  const inner = new Float32Array(side * side)
-  const clothes = new Float32Array(side * side)
   for (let at = 0; at < hair.length; at++) {
-    const [x, y] = [at % side, Math.floor(at / side)]
-    const inFace = Math.hypot(x - 120, (y - 120) / 1.2) < 32
-    const inHair = Math.hypot(x - 120, y - 110) < 65
-    const inSpot = Math.hypot(x - 170, y - 130) < 6 || Math.hypot(x - 120, y - 68) < 6
-    const colour = inFace ? ([0.8, 0.6, 0.5] as const) : inSpot ? spot : inHair ? hairColour : wall
-    picture.alpha[at] = inHair ? 1 : 0
-    hair[at] = inHair && !inFace && !inSpot ? 1 : 0
-    inner[at] = inFace ? 1 : 0
-    clothes[at] = inSpot && isCloth ? 1 : 0
-    for (const [channel, plane] of [picture.red, picture.green, picture.blue].entries()) plane[at] = colour[channel]!
+    const away = Math.hypot((at % side) - 120, Math.floor(at / side) - 110)
+    picture.alpha[at] = hair[at] = away < 65 ? 1 : 0
+    const share = away < 58 ? 0 : away < 65 ? 0.5 : 1
+    for (const [channel, plane] of planesOf(picture).entries())
+      plane[at] = hairColour[channel]! * (1 - share) + wall[channel]! * share
   }
-  const parts = {
-    face: inner,
-    allSkin: inner,
-    hair,
-    clothes,
-    hairColour,
-    skinColour: [0.8, 0.6, 0.5],
-  } as unknown as FaceParts
-  return withoutPlace(picture, faceStudy(landmarks), parts)
+  const parts = { face: new Float32Array(side * side), hair, hairColour } as unknown as FaceParts
+  const clean = withoutPlace(picture, faceStudy(landmarks), parts)
+  return planesOf(clean).map((plane) => plane[110 * side + 120 + 62]!)
 }
 
-it.each([
-  ['a piece of the wall that hair closes around', black, [0, 0.7, 0.65], [0, 0.7, 0.65], false, 0],
-  ['a collar in the colour of the wall', black, [0, 0.7, 0.65], [0, 0.7, 0.65], true, 1],
-  ['earrings before a wall of another colour', black, [0, 0.7, 0.65], [0.95, 0.9, 0.3], false, 1],
-  ['grey hair before a grey wall', grey, [0.75, 0.76, 0.78], [0.72, 0.72, 0.74], false, 1],
-] as const)('tells the person from the place behind: %s', (_, hair, wall, spot, isCloth, kept) => {
-  const { alpha } = portrait(hair, wall, spot, isCloth)
-  expect(alpha![130 * side + 170]).toBeCloseTo(kept, 1)
-  // Badges on caps have the colour of many walls.
-  expect(alpha![68 * side + 120]).toBeCloseTo(1, 1)
+it('gives brown hair before a yellow wall its own brown back, and no purple', () => {
+  const [red, green, blue] = rimOf([0.3, 0.16, 0.12], [0.85, 0.65, 0.2]) as [number, number, number]
+  // It came in with 0.7, and a pure lock has 0.53.
+  expect(green / red).toBeLessThan(0.65)
+  expect(blue).toBeLessThan(green)
+})
+
+it('leaves grey hair before a grey wall as it is', () => {
+  expect(rimOf([0.62, 0.61, 0.6], [0.75, 0.76, 0.78])[0]).toBeCloseTo(0.685, 3)
 })
 
 it.each([

@@ -1,6 +1,4 @@
-import { place } from '@server/generator/faces/landmarks'
 import type { FaceParts, FaceStudy } from '@server/generator/faces/study'
-import { scaled } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, luminanceOf, product, statisticsOf } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
@@ -160,8 +158,6 @@ interface Surroundings {
   /** How near the place is: 1 outside, 0 far inside the person. */
   near: Values
   colours: readonly Values[]
-  /** How much the light differs there. */
-  unrest: Values
 }
 
 function surroundingsOf(picture: Picture, { size }: FaceStudy): Surroundings {
@@ -177,74 +173,16 @@ function surroundingsOf(picture: Picture, { size }: FaceStudy): Surroundings {
     )
     return seen.map((value, at) => value / (near[at]! + 1e-5))
   }
-  const light = luminanceOf(picture)
-  const squares = mean(light.map((value) => value * value))
-  const colours = planesOf(picture).map(mean) as [Values, Values, Values]
-  const even = luminanceOf({ ...picture, red: colours[0], green: colours[1], blue: colours[2] })
-  return { near, colours, unrest: squares.map((value, at) => value - even[at]! ** 2) }
+  return { near, colours: planesOf(picture).map(mean) }
 }
 
-/** Pieces of the old place and its colour in the hair leave the person. */
-export function withoutPlace(picture: Picture, face: FaceStudy, parts: FaceParts): Picture {
-  const place = surroundingsOf(picture, face)
-  return withoutSpill(withoutWall(picture, face, parts, place), parts, place)
-}
-
-/**
- * Between loose hair and the neck an outline closes around pieces of the old wall. What has the colour of the place
- * behind, beside the face and above the chin, is no part of the person, unless hair or skin have that colour too.
- */
-function withoutWall(
-  picture: Picture,
-  face: FaceStudy,
-  { face: inner, allSkin, hair, clothes, skinColour, hairColour }: FaceParts,
-  { near, colours: wall, unrest }: Surroundings,
-): Picture {
-  const { width } = picture
-  const planes = planesOf(picture)
-  // Above the eyes only the rim is looked at: in the middle of caps there are white badges.
-  const [chin, brow] = [face.at(place.chin), face.at(place.top)]
-  const below = (x: number, y: number, from: Point) => (x - from.x) * face.down.x + (y - from.y) * face.down.y
-  const result = planes.map((plane) => plane.slice()) as [Values, Values, Values]
-  const kept = picture.alpha!.slice()
-  for (let at = 0; at < kept.length; at++) {
-    // Shining hair can have the colour of the wall, and so can a blouse.
-    const isOwn = inner[at]! > 0.05 || allSkin[at]! > 0.5 || hair[at]! > 0.8 || clothes[at]! > 0.5
-    if (kept[at]! < 0.02 || near[at]! < 0.004 || isOwn) continue
-    const [x, y] = [at % width, Math.floor(at / width)]
-    if (below(x, y, chin) > 0 || (below(x, y, brow) < face.size * 0.3 && near[at]! < 0.36)) continue
-    const own = planes.map((plane) => plane[at]!) as unknown as Colour
-    const behind = wall.map((plane) => plane[at]!) as unknown as Colour
-    // Between locks a vivid wall is known again in their shade as well.
-    const isBetween = hair[at]! < 0.4 && Math.min(...behind) < Math.max(...behind) * 0.7
-    if (
-      unrest[at]! > (isBetween ? 0.02 : 0.007) ||
-      between(behind, skinColour) < 0.12 ||
-      between(behind, hairColour) < 0.5
-    )
-      continue
-    // Dark hair has the colour of any dark wall.
-    if (Math.max(...behind) < 0.45 || Math.max(...own) < Math.max(...behind) * (isBetween ? 0.35 : 0.6)) continue
-    // The person may shade the wall a little.
-    const shade = isBetween ? Math.max(...own) / Math.max(...behind) : 0.8
-    const away = Math.min(between(own, behind), between(own, scaled(behind, shade)))
-    const kin = Math.min(between(own, skinColour), between(own, hairColour))
-    const share = smoothStep(away / (away + kin), 0.22, 0.45)
-    kept[at]! *= share
-    // What is left of a pixel is a thin hair, which the wall has brightened.
-    for (const [channel, plane] of result.entries()) plane[at] = mix(hairColour[channel]!, plane[at]!, share)
-  }
-  return { ...picture, red: result[0], green: result[1], blue: result[2], alpha: kept }
-}
-
-/** Hair takes up the colour of what was behind it. Only what leans towards that colour is pulled back to the hair's own. */
-function withoutSpill(
-  picture: Picture,
-  { face: inner, hair, hairColour }: FaceParts,
-  { near, colours: wall }: Surroundings,
-): Picture {
+/** Hair takes up the colour of what was behind it. Only what leans towards that colour gets the hair's own. */
+export function withoutPlace(picture: Picture, face: FaceStudy, { face: inner, hair, hairColour }: FaceParts): Picture {
+  const { near, colours: wall } = surroundingsOf(picture, face)
   const planes = planesOf(picture)
   const own = tintOf(hairColour)
+  const lights = luminanceOf(picture)
+  const hairLight = lightOf(hairColour) + 0.02
   const result = planes.map((plane) => plane.slice()) as [Values, Values, Values]
   for (let at = 0; at < near.length; at++) {
     const share = smoothStep(near[at]!, 0.06, 0.22) * smoothStep(hair[at]!, 0.05, 0.4)
@@ -258,17 +196,18 @@ function withoutSpill(
     const seen = tintOf([planes[0]![at]!, planes[1]![at]!, planes[2]![at]!])
     const spill = seen.reduce((sum, value, channel) => sum + ((value - own[channel]!) * way[channel]!) / length, 0)
     if (spill <= 0) continue
-    const back = (spill / length) * share * vivid
-    for (const [channel, plane] of result.entries()) plane[at] = clamp(plane[at]! - way[channel]! * back)
+    const back = clamp(spill / length) * share * vivid
+    const light = lights[at]! / hairLight
+    for (const [channel, plane] of result.entries())
+      plane[at] = mix(plane[at]!, Math.min(1, hairColour[channel]! * light), back)
   }
   return { ...picture, red: result[0], green: result[1], blue: result[2] }
 }
 
+const lightOf = ([red, green, blue]: Colour): number => 0.299 * red + 0.587 * green + 0.114 * blue
+
 /** What is left of a colour without its light. */
 const tintOf = (colour: Colour): Colour => {
-  const light = 0.299 * colour[0] + 0.587 * colour[1] + 0.114 * colour[2]
+  const light = lightOf(colour)
   return [colour[0] - light, colour[1] - light, colour[2] - light]
 }
-
-const between = ([red, green, blue]: Colour, other: Colour): number =>
-  Math.hypot(red - other[0], green - other[1], blue - other[2])

@@ -5,7 +5,7 @@ import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { cutSubject, subjectOf } from '@server/generator/found'
 import { groupIn, personWith } from '@server/generator/models/people'
 import { cutOutOf, objectMasks } from '@server/generator/models/photos'
-import { connected } from '@server/generator/people/connected'
+import { connected, joined } from '@server/generator/people/connected'
 import { bodyDepth } from '@server/generator/people/lighting'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
@@ -37,7 +37,7 @@ export type CutOut = Pick<Sitter, 'picture' | 'depth' | 'cut'>
 export async function cutOut(study: Study, face: FaceStudy, looks: Appearance): Promise<CutOut> {
   const { picture } = study
   const { width, height } = picture
-  const cut = (await somebodyAlone(study, face, looks)) ?? (await outOfGroup(study, face, looks))
+  const cut = (await somebodyAlone(study, face)) ?? (await outOfGroup(study, face, looks))
   const clean = withCleanEdges(withoutPlace(cut, face, looks), face.size)
   const alpha = clean.alpha!
   return {
@@ -54,7 +54,6 @@ const [mostMore, mostMissing] = [0.08, 0.05]
 async function somebodyAlone(
   { picture, person, faces, profiles = [] }: Study,
   face: FaceStudy,
-  { hair }: Appearance,
 ): Promise<Picture | null> {
   if (faces.length + profiles.length > 1) return null
   const subject = await subjectOf(picture)
@@ -65,9 +64,7 @@ async function somebodyAlone(
   const missing = sumOf(person.map((value, at) => (value > 0.9 && subject[at]! < 0.1 ? 1 : 0)))
   const size = sumOf(subject)
   if (more > mostMore * size || missing > mostMissing * size) return null
-  // A light lock before a light wall can be a hole in the hair.
-  const whole = subject.map((value, at) => Math.max(value, smoothStep(Math.min(hair[at]!, person[at]!), 0.5, 0.9)))
-  const alpha = connected(whole, width, height, face.centre)
+  const alpha = joined(subject, width, height, face.centre)
   return cutSubject(withoutRedEyes(picture, face), alpha)
 }
 

@@ -1,7 +1,7 @@
 import { type FaceStudy, type Study, studied } from '@server/generator/faces/study'
 import { looked } from '@server/generator/looks/looks'
+import { softBehind } from '@server/generator/people/depthOfField'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
-import { softBehind } from '@server/generator/people/setting'
 import { graded, greyOf } from '@server/generator/pixels/colour'
 import { cropped, type Picture, resized } from '@server/generator/pixels/picture'
 import { inBetterLight } from '@server/generator/repair/betterLight'
@@ -44,7 +44,7 @@ const kinds: ((takes: Takes) => Picture | Promise<Picture>)[] = [
 export async function* variationsOf(picture: Picture, seed: number): AsyncGenerator<Picture> {
   const clear = await inBetterLight(picture)
   const study = await studied(picture)
-  const deep = study.faces.length ? softBehind({ ...study, picture: clear }) : clear
+  const deep = study.faces.length ? await softBehind({ ...study, picture: clear }) : clear
   for (const kind of kinds) yield kind({ study, clear, deep, seed })
 }
 

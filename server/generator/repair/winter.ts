@@ -1,7 +1,6 @@
 import type { Study } from '@server/generator/faces/study'
-import { subjectOf } from '@server/generator/found'
+import { cutSubject, subjectOf } from '@server/generator/found'
 import { greeneryIn, leastGreenery } from '@server/generator/looks/season'
-import { cutOutOf } from '@server/generator/models/photos'
 import { whereaboutsOf } from '@server/generator/models/whereabouts'
 import { blended, over } from '@server/generator/pixels/blend'
 import { graded } from '@server/generator/pixels/colour'
@@ -40,7 +39,7 @@ export async function inWinter(study: Study, seed: number): Promise<Picture | nu
   const isPlant =
     subject !== null &&
     sumOf(greeneryIn(picture, study.person, 0).map((value, at) => value * subject[at]!)) > sumOf(subject) / 2
-  const person = subject && !isPlant ? merged(study.person, subject) : study.person
+  const person = subject && !isPlant ? withOthers(subject, study.person, width, height) : study.person
   const sky = await skyOf(study)
   const leaves = greeneryIn(picture, study.person, 0.02)
   // In a wood no sky may be seen, but it is outdoors as well.
@@ -74,7 +73,10 @@ export async function inWinter(study: Study, seed: number): Promise<Picture | nu
     Math.max(value, smoothStep(beside[at]!, 0.15, 0.4) * Math.max(smoothStep(inner[at]!, 0.55, 0.3), leaves[at]!)),
   )
   const others = merged(ground, person, ...(sky ? [sky] : []))
-  const growing = combine(merged(leaves, earth), others, (value, other) => value * (1 - other))
+  const grown = merged(leaves, earth)
+  // Between leaves it can be too dark to tell a colour.
+  const among = blurred(grown, width, height, size / 90).map((value) => smoothStep(value, 0.3, 0.55))
+  const growing = combine(merged(grown, among), others, (value, other) => value * (1 - other))
   const tops = sky && ledgesBelow(sky, merged(person, leaves), width, height)
   // Between houses it is the sky and the cold that tell of winter; before a wall only the cold.
   if (!sky && sumOf(ground) + sumOf(growing) < ground.length * leastGreenery)
@@ -84,7 +86,7 @@ export async function inWinter(study: Study, seed: number): Promise<Picture | nu
   const result = blended(graded(cold, { saturation: 0.5 }), graded(cold, { saturation: 0.85 }), person)
   const planes = planesOf(result)
   const rim = greeneryIn(picture, new Float32Array(person.length), -0.1)
-  const caught = snowOnTwigs(light, growing, width, height, study.faces.length ? 1.02 : 0.7)
+  const frosted = snowOnTwigs(light, growing, width, height)
   const snow = evenSnow(light, ground, person, width, height, seed)
   for (let at = 0; at < light.length; at++) {
     // No leaf is green or yellow any more.
@@ -94,18 +96,18 @@ export async function inWinter(study: Study, seed: number): Promise<Picture | nu
     for (const [index, plane] of planes.entries()) {
       const white = (form: number) => Math.min(1, mix(shaded[index]!, lit[index]!, form))
       let value = plane[at]!
-      // Trees and bushes are cold and dark; snow lies where light falls on them.
-      if (growing[at]! > 0.01)
-        value = mix(mix(value, light[at]! * shaded[index]! * 1.1, 0.7 * growing[at]!), white(0.9), caught[at]!)
+      // On trees and bushes snow lies in soft grey, and white where light falls on them.
+      if (growing[at]! > 0.01) {
+        const bare = light[at]! * shaded[index]! * 1.1
+        value = mix(value, mix(bare, white(frosted[at]!), 0.4 + 0.5 * frosted[at]!), 0.92 * growing[at]!)
+      }
       if (ledge > 0.01) value = mix(value, white(0.8), ledge * 0.9)
       if (ground[at]! > 0.01) value = mix(value, white(snow[at]!), ground[at]!)
       plane[at] = value
     }
   }
   // Around people nothing of the old lawn's colour stays.
-  const cut = await cutOutOf(picture, person, size / 160)
-  const own = graded(cut, { saturation: 0.85 })
-  return over(result, { ...own, alpha: cut.alpha!.map((value) => value * smoothStep(value, 0.02, 0.3)) })
+  return over(result, { ...graded(cutSubject(picture, person), { saturation: 0.85 }), alpha: person })
 }
 
 /** Somebody who is cut off below, with no sky above: what is behind them can be a wall as well as the ground. */
@@ -149,26 +151,21 @@ function evenSnow(light: Values, ground: Values, person: Values, width: number, 
   })
 }
 
-/**
- * How much snow lies on each place of what grows: on the lighter twigs and stones, which look up. `least` is how light they
- * are beside the others; in a wide land nearly all is covered.
- */
-function snowOnTwigs(light: Values, growing: Values, width: number, height: number, least: number): Values {
+/** How white each place of what grows is: twigs that are lighter than those around them look up. */
+function snowOnTwigs(light: Values, growing: Values, width: number, height: number): Values {
   const size = Math.max(width, height)
   const share = blurred(growing, width, height, size / 25)
   const around = blurred(product(light, growing), width, height, size / 25)
-  // Out of focus no twig is seen, only light between the leaves.
-  const fine = blurred(light, width, height, size / 700)
-  const sharp = blurred(
-    combine(light, fine, (one, other) => Math.abs(one - other)),
-    width,
-    height,
-    size / 60,
-  ).map((value) => smoothStep(value, 0.006, 0.02))
-  return light.map((value, at) => {
-    const usual = around[at]! / (share[at]! + 0.02) + 0.03
-    return mix(0.3, 0.9, sharp[at]!) * growing[at]! * smoothStep(value / usual, least, least + 0.48)
-  })
+  return light.map((value, at) => smoothStep(value / (around[at]! / (share[at]! + 0.02) + 0.03), 0.35, 1.7))
+}
+
+/** The subject as finely as it is known, and whoever else is there. */
+function withOthers(subject: Values, people: Values, width: number, height: number): Values {
+  const spread = Math.max(width, height) / 80
+  const [near, around] = [blurred(subject, width, height, spread), blurred(people, width, height, spread)]
+  // Dark specks between leaves are nobody.
+  const isOther = (at: number) => smoothStep(near[at]!, 0.2, 0.02) * smoothStep(around[at]!, 0.3, 0.6)
+  return subject.map((value, at) => Math.max(value, people[at]! * isOther(at)))
 }
 
 /** Grass, leaves, soil and rock, from green to brown. Bricks are redder, and panes that mirror them paler. */

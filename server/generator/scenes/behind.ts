@@ -98,7 +98,7 @@ function mirrored(picture: Picture): Picture {
 }
 
 /** In the evening lamps shine on what people come to see. */
-const floodlight: Colour = [0.95, 0.62, 0.3]
+const floodlight: Colour = [0.78, 0.5, 0.25]
 
 /** Another hour than the photo's: the sky takes on its colours, and the land its light. */
 function atHour(
@@ -116,7 +116,11 @@ function atHour(
   const full = planesOf(graded(picture, { saturation: 0.8 }))
   const isLit = isFamous && (time === 'night' || time === 'dusk')
   const isLow = time === 'sunset' || time === 'dawn'
-  const land = isLit ? floodlight : mixed(ambient, sun, isLow ? 0.65 : 0.35)
+  const land = mixed(ambient, sun, isLow ? 0.65 : 0.35)
+  // Lamps stand at the foot of what they light: the ground before it stays dark.
+  const lit = Array.from({ length: height }, (_, row) =>
+    isLit ? mixed(land, floodlight, smoothStep(row / height, level + 0.16, level - 0.02)) : land,
+  )
   const skies = Array.from({ length: height }, (_, row): Colour => {
     const up = 1 - row / height / Math.max(0.1, level)
     return up > 0.4 ? mixed(middle, zenith, (up - 0.4) / 0.6) : mixed(horizon, middle, Math.max(0, up) / 0.4)
@@ -132,8 +136,9 @@ function atHour(
   return mapPlanes(picture, (plane) => {
     const channel = index++
     return plane.map((_, at) => {
-      const above = pale[channel]![at]! * skies[Math.floor(at / width)]![channel]!
-      return clamp(power * mix(full[channel]![at]! * land[channel]!, above, sky[at]!))
+      const row = Math.floor(at / width)
+      const above = pale[channel]![at]! * skies[row]![channel]!
+      return clamp(power * mix(full[channel]![at]! * lit[row]![channel]!, above, sky[at]!))
     })
   })
 }

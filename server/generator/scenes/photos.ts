@@ -50,7 +50,7 @@ const photos: readonly Listed[] = [
   },
   {
     file: 'night-city',
-    words: 'tokyo cyberpunk dubai',
+    words: 'tokyo cyberpunk dubai york manhattan',
     kinds: ['city', 'skyline'],
     hours: ['night', 'dusk'],
     horizon: 0.4,
@@ -91,7 +91,7 @@ const photos: readonly Listed[] = [
   {
     file: 'red-sunset-sea',
     kinds: ['beach', 'coast', 'sea'],
-    hours: ['sunset', 'dusk', 'night'],
+    hours: ['sunset', 'dusk'],
     horizon: 0.43,
     sight: 0.4,
     isFromAbove: true,
@@ -129,8 +129,12 @@ const photos: readonly Listed[] = [
 export function photoFor(wish: Wish, place: Place, variant: number): PlacePhoto | undefined {
   const named = photos.filter(({ words }) => words && wish.has(...words.split(' ')))
   const fitting = named.length ? named : photos.filter(({ kinds }) => kinds?.includes(place))
-  const hour = wish.find(times)
-  const inTime = hour ? fitting.filter(({ hours }) => hours.includes(hour)) : fitting
-  const all = inTime.length ? inTime : fitting
+  // Who names a place wants to know it again.
+  const hour = wish.find(times) ?? (named.length ? 'day' : undefined)
+  // A photo by day can be given any other light.
+  const [inTime, byDay] = [hour, 'day' as const].map((one) =>
+    fitting.filter(({ hours }) => !one || hours.includes(one)),
+  )
+  const all = [inTime, byDay, fitting].find((some) => some?.length) ?? []
   return all[variant % all.length]
 }

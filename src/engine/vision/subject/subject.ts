@@ -4,9 +4,11 @@ import { hairOf } from '@/engine/vision/person'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
 import { resized } from '@/engine/vision/sampling'
 import type { Breathe, Face } from '@/engine/vision/seen'
+import { withFirmEdges } from '@/engine/vision/subject/firmEdges'
 import { matteOf, type Told } from '@/engine/vision/subject/matte'
 import { withAllOnPlainGround } from '@/engine/vision/subject/plainGround'
 import { realFaces } from '@/engine/vision/subject/realFaces'
+import { withoutScraps } from '@/engine/vision/subject/scraps'
 import {
   facesOn,
   fineShape,
@@ -16,6 +18,7 @@ import {
   withSitters,
   withWholePeople,
 } from '@/engine/vision/subject/shape'
+import { withStrands } from '@/engine/vision/subject/strands'
 import { withWholeParts } from '@/engine/vision/subject/wholeParts'
 import { planesOf, reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Place } from '@/engine/vision/trained/shapes'
@@ -75,6 +78,8 @@ export async function subjectIn(
     const isSure = (at: number) => fine.data[at]! > 0.95 && (whole?.sure?.[at] ?? 0) > 0.5
     const bodies = seen.map((value, at) => (isSure(at) ? 1 : value))
     told.nobody = nobodyIn(shape, bodies, heads, picture.width / shape.width)
+    const locks = stretched(hair.data, hair.width, hair.height, shape.width, shape.height)
+    if (told.nobody) shape = withoutScraps(shape, told.nobody, locks)
     // Only of those who belong to the subject.
     const meant = faces.filter((face) => {
       const own = facesOn(shape, [face], picture.width / shape.width)
@@ -82,7 +87,6 @@ export async function subjectIn(
     })
     const shown = facesOn(shape, meant, picture.width / shape.width)
     // A white print before a white wall is no hole in a shirt, but between curls there are some.
-    const locks = stretched(hair.data, hair.width, hair.height, shape.width, shape.height)
     const inside = windowMeans(seen, shape.width, shape.height, 6)
     const { data } = shape
     const isMeant = meant.length > 0
@@ -92,8 +96,12 @@ export async function subjectIn(
     if (isMeant) told.shown = { ...shape, data: Float32Array.from(shown) }
   }
   if (isEmpty(shape)) return null
-  const matte = await matteOf(picture, shape, told, breathe)
-  return heads.length ? matte : withAllOnPlainGround(picture, matte)
+  // Where each strand is told by itself, the hair needs no looser outline before.
+  const isFine = finder.size === 'large'
+  const matte = await matteOf(picture, shape, isFine ? { ...told, hair: undefined } : told, breathe)
+  if (!hair) return withAllOnPlainGround(picture, matte)
+  const firm = withFirmEdges(matte, picture.width, picture.height, hair)
+  return isFine ? withStrands(picture, firm, shape, hair, told.shown) : firm
 }
 
 export const isEmpty = ({ data }: CoarseMask): boolean =>
