@@ -75,7 +75,7 @@ export function inNewTones(picture: Picture, garment: Garment, colour: Colour): 
     const to = (Math.floor(at / area.width) + area.y) * picture.width + (at % area.width) + area.x
     const own: Colour = [planes[0][to]!, planes[1][to]!, planes[2][to]!]
     // Of grey cloth all is dyed, of coloured cloth only what has colour.
-    const dyed = strength < 0.15 ? 1 : smoothStep(tinted[at]! / strength, 0.12, 0.45)
+    const dyed = strength < 0.15 ? 1 : smoothStep(tinted[at]! / strength, 0.06, 0.26)
     const light = lightOf(own) * mix(1, gain, dyed)
     const fresh = colour.map((value) => (value * light) / Math.max(0.05, wanted))
     // What can't get any lighter in its colour gets whiter.

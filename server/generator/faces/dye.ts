@@ -121,6 +121,9 @@ export function dyed(
   )
   const faint = mix(0.92, 0.2, smoothStep(usual / skinLight, 0.9, 1.15))
   const shaved = fadedSides(hair, skinLight)
+  const flesh = warmthOf(parts.skinColour)
+  const asFlesh = (own: Colour) => (flesh > 0.05 ? smoothStep(warmthOf(own) / flesh, 0.2, 0.6) : 1)
+  const toSkin = Math.log((skinLight + 0.01) / (usual + 0.01))
   // Skin differs as well: half of what it shows is the lamp's.
   const lamp = lampTint(parts.skinColour).map(Math.sqrt)
   return withStrands(own, picture, (strand) => {
@@ -137,14 +140,23 @@ export function dyed(
     // What lies on the forehead itself are the ends of a fringe.
     const near = front[strand.at]!
     const isFringe = smoothStep(near, 0.5, 0.7)
-    const roots = grown ? 0 : 0.42 * smoothStep(near, 0, 0.35) * (1 - isFringe)
+    const roots = grown ? 0 : 0.22 * smoothStep(near, 0, 0.35) * (1 - isFringe)
     const depths = 0.6 * smoothStep(strand.lock + 0.6 * strand.strand, 0, -2)
     const fresh = inLight(tone, base * lit * (1 - lifted * roots) * (1 - Math.max(lifted, 0.6 * covered) * depths))
-    // Through the first thin hairs their old colour and the skin are seen; white ones would be a rim.
-    const thin = Math.max(mix(faint, 0.4 * (1 - isFringe), lifted) * first[strand.at]!, shaved[strand.at]!)
+    // Through the first thin hairs their old colour and the skin are seen; white ones would be a rim. But what is
+    // as dark there as the hair would stay a dark line around a lighter colour.
+    const edge = Math.max(
+      mix(faint, 0.4 * (1 - isFringe), lifted) * first[strand.at]!,
+      shaved[strand.at]! * asFlesh(strand.own),
+    )
+    const asSkin = Math.log((brightness(strand.own) + 0.01) / (usual + 0.01)) / Math.max(0.1, toSkin)
+    const thin = edge * mix(1, Math.max(0.3, smoothStep(asSkin, 0.1, 0.6)), lifted * smoothStep(toSkin, 0.5, 1))
     return mixed(strand.own, fresh, amountAt(strand.at) * (1 - thin))
   })
 }
+
+/** Between curls a window shines through, which is no scalp: it has less red than that. */
+const warmthOf = ([red, , blue]: Colour): number => (red - blue) / (red + blue + 0.02)
 
 /** How much of the skin is seen through short sides, from 0 to 1: on its way to it hair gets paler. Long hair has none. */
 function fadedSides({ study, face, parts, onHead }: Hair, skinLight: number): Values {

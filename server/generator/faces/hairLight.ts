@@ -31,7 +31,7 @@ export function hairLight(
   // Along the rim the light of what lies behind is no shine of the hair.
   const full = combine(core, soft(core, 0.015), (value, around) => value * smoothStep(around, 0.6, 0.97))
   // Where hair begins it is thin, and what is light there is the skin below.
-  const thin = soft(skin, 0.05).map((value) => smoothStep(value, 0.01, 0.2))
+  const thin = soft(skin, 0.035).map((value) => smoothStep(value, 0.02, 0.25))
   const thick = combine(full, thin, (value, edge) => value * (1 - 0.95 * edge))
   const rank = rankOf(calm, thick)
   const ranks = calm.map((value) => onCurve(rank, value))
@@ -65,7 +65,7 @@ export function hairLight(
       return own > 0 ? own * (1 - 0.8 * near) : own
     }),
     strands: seen.map(
-      (value, at) => Math.min(value, mix(4, 0, thin[at]!)) + Math.max(dull[at]!, 1.7 * thin[at]!) * drawn[at]! * lost,
+      (value, at) => Math.min(value, mix(4, 0, thin[at]!)) + Math.max(dull[at]!, 1.2 * thin[at]!) * drawn[at]! * lost,
     ),
     usual,
   }

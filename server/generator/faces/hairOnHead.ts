@@ -263,7 +263,11 @@ async function shareIn(
     const toned = mix(smoothStep(value, 0.25, 0.75), smoothStep(close[at]!, 0.1, 0.9), alike)
     return mix(toned * (1 - worn), strand[at]!, single)
   })
-  const known = combine(study.person, parts.allHair, Math.max)
+  // What passes for hair and lies apart from somebody is furniture in the colour of it.
+  const beside = soft(study.person, 0.025)
+  const known = study.person.map((value, at) =>
+    Math.max(value, parts.allHair[at]! * smoothStep(beside[at]!, 0.05, 0.35)),
+  )
   const share = grownFrom(head, withoutWall(await mattedBy(picture, wanted, weights), known, soft), width, height, soft)
   // Between fair locks and a temple lies their own dark shade, which has the colour of neither.
   const besideFace = soft(parts.allSkin, 0.06)

@@ -1,7 +1,7 @@
 import type { FaceStudy } from '@server/generator/faces/study'
 import type { Head } from '@server/generator/hair/head'
 import { hiddenByHair, withCollar } from '@server/generator/hair/hidden'
-import { withoutStrange } from '@server/generator/hair/likeness'
+import { withinSeen, withoutStrange } from '@server/generator/hair/likeness'
 import { type Body, bodyBehind, middleOf } from '@server/generator/hair/shoulders'
 import { goingOn, isPlain, wornBehind } from '@server/generator/hair/worn'
 import { connected } from '@server/generator/people/connected'
@@ -101,7 +101,8 @@ export async function behindHair(seen: Head, person: Values): Promise<BehindHair
   const free = combine(avoid, onPlace, (other, open) => (other || open ? 0 : 1))
   const filled = await filledIn(picture, onPlace, { avoid, isBeside: true })
   const usual = goingOn(picture, size, free)
-  const place = withoutStrange({ picture: filled, size, hole: onPlace, seen: free, usual })
+  const likely = withoutStrange({ picture: filled, size, hole: onPlace, seen: free, usual })
+  const place = withinSeen(likely, size, onPlace, free)
 
   const onBody = wider(part(isBody))
   const worn = wornBehind(head, { hole, onBody, outline })

@@ -57,7 +57,9 @@ const leastDrawn = 0.6
 const leastCombed = 0.76
 
 /** Hair less straight than this has waves of its own. */
-const leastWavy = 0.7
+const leastWavy = 0.58
+/** Behind the shoulders most of long hair is hidden: so much of it is enough for waves. */
+const leastWaved = 0.2
 
 /**
  * Where hair hides much of a chest that is bare otherwise, clothes lie under it: without them people would be undressed.
@@ -81,8 +83,9 @@ export type Refusal = 'short' | 'tied' | 'hidden' | 'shoulders' | 'same' | 'curl
 /** Why this photo cannot carry the cut, if so; told before anything is paid. */
 export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): Refusal | null {
   const isCutOff = fall.cutOff.some((share) => share > leastCutOff)
+  const least = cut.wave ? leastWaved : leastHanging
   // Of hair that goes on below the photo only a part is seen.
-  if (fall.hanging < (isCutOff ? leastHanging / 2 : leastHanging)) {
+  if (fall.hanging < (isCutOff ? least / 2 : least)) {
     // A few locks that hang far down belong to hair that is tied up.
     if (Math.max(...fall.ends) > head.chin) return 'tied'
     // Headphones or an arm can part long hair from its head.

@@ -1,4 +1,4 @@
-import { withoutStrange } from '@server/generator/hair/likeness'
+import { withinSeen, withoutStrange } from '@server/generator/hair/likeness'
 import { type Colour, emptyPicture, planesOf } from '@server/generator/pixels/picture'
 import { expect, test } from 'vitest'
 
@@ -28,4 +28,20 @@ test.each([
   ['a thing in a colour of its own', orange, navy],
 ] as const)('behind the hair %s is only kept where the rest looks like it', (_, colour, expected) => {
   for (const [channel, value] of madeOf(colour).entries()) expect(value).toBeCloseTo(expected[channel]!, 1)
+})
+
+test('behind the hair a grey wall gets no red line of its own', () => {
+  const hole = new Float32Array(width * height).map((_, at) => (Math.abs((at % width) - 60) < 20 ? 1 : 0))
+  const wall = emptyPicture(width, height)
+  for (const [channel, plane] of planesOf(wall).entries())
+    for (let at = 0; at < plane.length; at++)
+      plane[at] = at % width === 60 ? [0.9, 0.3, 0.3][channel]! : 0.55 + 0.03 * Math.sin(at)
+  const { red, green } = withinSeen(
+    wall,
+    size,
+    hole,
+    hole.map((value) => 1 - value),
+  )
+  const line = 40 * width + 60
+  expect([red[line], green[line]].map((value) => Math.abs(value! - 0.55) < 0.08)).toEqual([true, true])
 })

@@ -1,5 +1,6 @@
 import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, combine, product } from '@server/generator/pixels/values'
+import { spanned } from '@server/generator/pixels/spanned'
+import { blurred, combine, luminanceOf, product } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** In shares of the face's size: how finely both are compared, and how far around the hole skin and clothes are looked at. */
@@ -68,4 +69,36 @@ export function withoutStrange({ picture, size, hole, seen, usual }: Thought): P
     )
   }) as [Values, Values, Values]
   return { ...picture, red, green, blue }
+}
+
+/** How far around a place its colours are gathered, in shares of the face's size, and how far from their mean most of them lie. */
+const [nearby, usually] = [0.12, 1.6]
+
+/** A place as it was thought up, without colours that nothing around it has: a wall stays a wall, and gets no edges of its own. */
+export function withinSeen(picture: Picture, size: number, hole: Values, seen: Values): Picture {
+  const { width, height } = picture
+  const soft = (values: Values) => blurred(values, width, height, size * nearby)
+  const share = soft(seen)
+  const isTold = share.map((value) => (value > 0.08 ? 1 : 0))
+  const bright = luminanceOf(picture)
+  const besideLight = [picture.red, picture.blue].map((plane) => combine(plane, bright, (value, all) => value - all))
+  const [light, red, blue] = [bright, ...besideLight].map((tone) => {
+    const meanOf = (values: Values) => combine(soft(product(values, seen)), share, (sum, all) => sum / (all + 1e-5))
+    const [mean, squares] = [meanOf(tone), meanOf(product(tone, tone))]
+    const spread = combine(squares, mean, (square, value) => Math.sqrt(Math.max(0, square - value ** 2)))
+    const [middle, room] = spanned([mean, spread], isTold, width, height) as [Values, Values]
+    return tone.map((value, at) => {
+      if (!hole[at]) return value
+      const most = usually * room[at]! + 0.01
+      return middle[at]! + most * Math.tanh((value - middle[at]!) / most)
+    })
+  }) as [Values, Values, Values]
+  const told = (plane: Values, way: (at: number) => number) =>
+    plane.map((value, at) => (hole[at] ? clamp(light[at]! + way(at)) : value))
+  return {
+    ...picture,
+    red: told(picture.red, (at) => red[at]!),
+    green: told(picture.green, (at) => -(0.299 * red[at]! + 0.114 * blue[at]!) / 0.587),
+    blue: told(picture.blue, (at) => blue[at]!),
+  }
 }

@@ -20,6 +20,9 @@ const belowEar = -0.4
 /** The foot of a neck lies so much higher than a round neckline. */
 const aboveNeckline = 0.1
 
+/** On one side a neck is hardly longer than on the other. */
+const mostUneven = 0.06
+
 /** The column of the neck: a head leans on it, and the chin of a turned one stands beside it. */
 export const middleOf = (face: FaceStudy): number => {
   const down = face.down.x * ((face.chin.y - face.centre.y) / face.size + 0.2)
@@ -41,9 +44,12 @@ export function bodyBehind(head: Head, hole: Values): Body {
   const middle = Math.round(middleOf(face))
   const edge = necklineSeen(head, hole)
   const outline = new Float32Array(width).fill(height)
+  const shoulders = tops.map((own, index) => shoulderFrom(own, tops[1 - index]!, face.size))
+  const feet = shoulders.map((seen) => neckIn(edge, seen))
   for (const [index, side] of [-1, 1].entries()) {
-    const seen = shoulderFrom(tops[index]!, tops[1 - index]!, face.size)
-    const line = lineOver(seen, neckIn(edge, seen), collarIn(seen) ?? collarIn(tops[1 - index]!))
+    const seen = shoulders[index]!
+    const foot = Math.max(feet[index]!, feet[1 - index]! - mostUneven)
+    const line = lineOver(seen, foot, collarIn(seen) ?? collarIn(tops[1 - index]!))
     for (let x = middle; x >= 0 && x < width; x += side)
       outline[x] = face.chin.y + heightAt(Math.abs(x - middle) / face.size, line) * face.size
     for (const { out, below } of tops[index]!) {

@@ -26,12 +26,14 @@ const shoulder = { from: 0.45, to: 1.1, deep: 0.3 }
 /** They are alike: if one shows less than this share of the other, it is thought of as its mirror. */
 const leastSeen = 0.4
 /** Where they are dressed, skin ends between these, in shares of the face's size from the foot of the neck. */
-const neckline = { from: 0.4, ends: 0.56 }
+const neckline = { from: 0.34, ends: 0.44 }
 const mostBare = 0.12
 /** Prints change the light on clothes by more than this share of it. */
 const mostSeams = 0.3
 /** Straps and the like are smaller than this, in squares of the face's size. */
 const leastAround = 0.05
+/** The collar of a jumper or a T-shirt, in shares of the face's size, and how much darker its seam is. */
+const collar = { wide: 0.045, dark: 0.13 }
 /** How sharply one cloth ends on the next. */
 const border = 0.02
 
@@ -118,13 +120,16 @@ export function wornBehind(head: Head, hidden: Hidden): Picture {
     const weave = threads ?? noise.map((value) => value * rough)
     return { colours: goingOn(picture, size, stuff), weave }
   })
+  // The seam of a collar runs along the neck.
+  const beside = blurred(shares[0]!, width, height, size * collar.wide)
+  const seamAt = (at: number) => 1 - collar.dark * Math.exp(-(((beside[at]! - 0.11) / 0.05) ** 2))
   const [red, green, blue] = planesOf(picture).map((plane, channel) =>
     plane.map((value, at) => {
       if (!hidden.onBody[at]) return value
       let [sum, all] = [0, 1e-6]
       for (const [index, { colours, weave }] of looks.entries()) {
         const share = shares[index]![at]!
-        sum += share * (colours[channel]![at]! + weave[at]!)
+        sum += share * (colours[channel]![at]! + weave[at]!) * (index ? seamAt(at) : 1)
         all += share
       }
       return clamp(sum / all)
@@ -163,12 +168,16 @@ function goingOnAs({ picture, face }: Head, { onBody, outline }: Hidden, stuffs:
       }),
     )
   const [left, right] = [onShoulders(seen, -1), onShoulders(seen, 1)]
-  const isClosed = onShoulders(stuffs[0]!, -1) + onShoulders(stuffs[0]!, 1) < mostBare * (left + right)
+  // A raised hand passes for a bare shoulder: the other one is worth more.
+  const isClosed = [left, right].some(
+    (all, index) => all > 0 && onShoulders(stuffs[0]!, index ? 1 : -1) < mostBare * all,
+  )
   const hidden = left < leastSeen * right ? -1 : right < leastSeen * left ? 1 : 0
   const near = blurred(seen, width, height, size * 0.06)
   const foot = Math.min(
     ...[-1, 1].map((side) => outline[clamp(Math.round(middle + side * 0.36 * size), 0, width - 1)]!),
   )
+  const neck = neckSeen(stuffs[0]!, width, middle, foot, size)
   return spanned(stuffs, seen, width, height).map((share, index) =>
     share.map((value, at) => {
       if (!onBody[at]) return value
@@ -178,7 +187,19 @@ function goingOnAs({ picture, face }: Head, { onBody, outline }: Hidden, stuffs:
       const other = isAlike ? clamp(Math.round(y - outline[x]! + outline[across]!), 0, height - 1) * width + across : at
       const likely = mix(value, share[other]!, smoothStep(near[at]!, 0.25, 0))
       if (index || !isClosed) return likely
-      return likely * smoothStep(Math.hypot(outOf(at), (y - foot) / size), neckline.ends, neckline.from)
+      return likely * smoothStep(Math.hypot((x - neck) / size, (y - foot) / size), neckline.ends, neckline.from)
     }),
   )
+}
+
+/** The middle of the neck as the photo shows it between the hair: a face can stand beside it. */
+function neckSeen(skin: Values, width: number, middle: number, foot: number, size: number): number {
+  let [sum, all] = [0, 0]
+  for (let at = 0; at < skin.length; at++) {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    if (!skin[at] || Math.abs(x - middle) > 0.45 * size || Math.abs(y - foot) > 0.3 * size) continue
+    sum += x
+    all++
+  }
+  return all > 0.01 * size ** 2 ? sum / all : middle
 }

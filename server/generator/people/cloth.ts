@@ -70,9 +70,10 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
   const brighter = brightening(before, cloth.colour)
   // Black cloth hardly tells where it lies in the shade, and what is all in full light looks painted.
   const exposure = garment.exposure * mix(1, 0.72, brighter * (1 - linearLight(cloth.colour)))
-  // The haze that makes black cloth grey lies on every colour; what is bluer than that is the cloth.
-  const least = Math.min(...before) * 1.4
-  const haze = before.map(
+  // The haze that makes the blackest folds grey lies on every colour; what is bluer than that is the cloth.
+  const darkest = planes.map((plane) => rankedOn(plane, mask, 0.04))
+  const least = Math.min(...darkest) * 1.4
+  const haze = darkest.map(
     (value) => brighter * Math.max(0, onCurve(toLinear, Math.min(value, least)) - blackest * exposure),
   )
   // Another fabric has threads of its own.
@@ -82,7 +83,7 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
   const strength = calm(product(small, small), 0.2)
   const clearOn = (at: number) =>
     mix(1, clamp(smallFolds / (Math.sqrt(Math.max(0, strength[at]!)) + leastFolds), 0.4, 5), brighter)
-  const fine = threadsKept * mix(1, 0.4, brighter)
+  const fine = threadsKept * mix(1, 0.4, brighter * smoothStep(linearLight(before), 0.12, 0.04))
   // Near white a photo shows seams and small folds only faintly.
   const [oldLight, newLight] = [before, cloth.colour].map((one) => Math.max(...one))
   const clearer = 1.4 * smoothStep(oldLight!, 0.65, 0.85) * smoothStep(newLight!, 0.95, 0.7)
@@ -104,13 +105,16 @@ export async function dressed(picture: Picture, garment: Garment, cloth: Cloth):
     // Between folds light falls from cloth to cloth and takes on more of its colour.
     const depth = 1 + 0.18 * clamp(-shade[at]!, 0, 1.5)
     const to = (Math.floor(at / width) + area.y) * picture.width + (at % width) + area.x
+    // Cloth that hair hangs over lies in its shade: more light than a pixel has cannot come from there.
+    const [seen, beside] = [planes, old].map((some) => some[0]![at]! + some[1]![at]! + some[2]![at]!)
+    const part = share * Math.min(1, seen! / (share * beside! + 1e-3))
     for (let index = 0; index < 3; index++) {
       const own = onCurve(toLinear, print ? print(index, x, y) : cloth.colour[index]!) * tint[index]!
       const dyed = own + (thread.white - own) * thread.bare
       const fresh = onCurve(fromLinear, rolledOff(dyed ** depth * light + gleam + haze[index]!))
       const was = planes[index]![at]!
       // At the edge a pixel is part cloth, part what lies behind: only the cloth's part is exchanged.
-      const exchanged = was + share * (fresh - old[index]![at]!)
+      const exchanged = was + part * (fresh - old[index]![at]!)
       const value = mix(exchanged, mix(was, fresh, share), smoothStep(share, 0.6, 0.97))
       results[index]![to] = share > 0.97 ? fresh : clamp(value)
     }
@@ -164,14 +168,18 @@ const smallFolds = 0.13
 /** What differs less is noise. */
 const leastFolds = 0.03
 
-/** How far the values within a mask lie from each other, but for the few that lie far out. */
-function spreadOn(values: Values, mask: Values): number {
+/** The value within a mask that this share of all others lie below. */
+function rankedOn(values: Values, mask: Values, share: number): number {
   const some: number[] = []
   const step = Math.max(1, Math.floor(mask.length / 40_000))
   for (let at = 0; at < mask.length; at += step) if (mask[at]! > 0.95) some.push(values[at]!)
   some.sort((one, other) => one - other)
-  return ((some[Math.floor(some.length * 0.9)] ?? 0) - (some[Math.floor(some.length * 0.1)] ?? 0)) / 2.56
+  return some[Math.floor(some.length * share)] ?? 0
 }
+
+/** How far the values within a mask lie from each other, but for the few that lie far out. */
+const spreadOn = (values: Values, mask: Values): number =>
+  (rankedOn(values, mask, 0.9) - rankedOn(values, mask, 0.1)) / 2.56
 
 /**
  * The light on new cloth for that on the old: a white shirt in a studio hardly shows its folds, a black one in the sun
@@ -184,7 +192,7 @@ function litFor({ light, mask }: Garment, old: Colour, colour: Colour, depth: nu
   const usual = clamp(Math.sqrt(usualFolds / (spread + 0.01)), 0.8, 2)
   // Dark cloth shines where the same one in a light colour is only lit, so all its light counts less.
   const gain = depth * mix(usual, clamp(clearFolds / (spread + 0.01), 0.3, 1.5), brighter) * mix(1.3, 0.95, white)
-  const [most, least] = [mix(mix(1, 0.25, white), 0.7, brighter), mix(2.2, mix(1.1, 2, brighter), white)]
+  const [most, least] = [mix(mix(1, 0.25, white), 0.7, brighter), mix(2.2, mix(1.1, 0.85, brighter), white)]
   return (shade) => (shade > 0 ? most * Math.tanh((shade * gain) / most) : least * Math.tanh((shade * gain) / least))
 }
 

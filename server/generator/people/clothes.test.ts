@@ -277,27 +277,31 @@ it('leaves beads on a blouse alone, but no part of it that lies in the shade', (
   expect(Object.fromEntries(found)).toEqual({ beads: 0, lit: 1, shade: 1 })
 })
 
-it('takes a striped blouse for one garment, though braids part it', () => {
-  const [left, middle, right] = [below(-50, -25), below(-15, 15), below(25, 50)]
-  const stripes: Colour[] = [
-    [0.9, 0.1, 0.1],
-    [0.95, 0.95, 0.9],
-    [0.1, 0.2, 0.8],
-    [0.95, 0.8, 0.1],
-  ]
-  const worn = middle.map((value, at) => value + left[at]! + right[at]!)
-  const hair = below(-50, 50).map((value, at) => value - worn[at]!)
-  const colourAt = (at: number): Colour =>
-    worn[at] ? stripes[Math.floor(at / 120 / 6) % 4]! : hair[at] ? [0.06, 0.05, 0.05] : [0, 0.7, 0.6]
-  // On the right the model saw no more than one blue stripe.
-  const stripe = right.map((value, at) => (Math.floor(at / 120 / 6) === 10 ? value : 0))
-  const shape = shapeAmong(colourAt, worn, hair, [
-    [middle, 8],
-    [left, 4],
-    [stripe, 3],
-  ])
-  expect([20, 60, 100, 40].map((x) => shape[80 * 120 + x])).toEqual([1, 1, 1, 0])
-})
+it.each([{}, { layer: 'inner' } as const])(
+  'takes a striped blouse for one garment, though braids part it: %o',
+  (meant) => {
+    const [left, middle, right] = [below(-50, -25), below(-15, 15), below(25, 50)]
+    const stripes: Colour[] = [
+      [0.9, 0.1, 0.1],
+      [0.95, 0.95, 0.9],
+      [0.1, 0.2, 0.8],
+      [0.95, 0.8, 0.1],
+    ]
+    const worn = middle.map((value, at) => value + left[at]! + right[at]!)
+    const hair = below(-50, 50).map((value, at) => value - worn[at]!)
+    const colourAt = (at: number): Colour =>
+      worn[at] ? stripes[Math.floor(at / 120 / 6) % 4]! : hair[at] ? [0.06, 0.05, 0.05] : [0, 0.7, 0.6]
+    // On the right the model saw no more than one blue stripe.
+    const stripe = right.map((value, at) => (Math.floor(at / 120 / 6) === 10 ? value : 0))
+    const votes: [Values, number][] = [
+      [middle, 8],
+      [left, 4],
+      [stripe, 3],
+    ]
+    const shape = shapeAmong(colourAt, worn, hair, votes, meant)
+    expect([20, 60, 100, 40].map((x) => shape[80 * 120 + x])).toEqual([1, 1, 1, 0])
+  },
+)
 
 it('leaves a cable and a gap out of a dark shirt, but not the sun on it', () => {
   const [side, unit] = [200, 100]

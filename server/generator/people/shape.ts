@@ -14,6 +14,7 @@ import {
   otherCloth,
   type Piece,
 } from '@server/generator/people/pieces'
+import { jacketAround, upToSeams, without } from '@server/generator/people/seams'
 import { shirtIn } from '@server/generator/people/shirts'
 import { common, hip, type Reading, type TappedClothes } from '@server/generator/people/taps'
 import { type Colour, planesOf, type Values } from '@server/generator/pixels/picture'
@@ -50,10 +51,13 @@ export function shapeOf(tapped: TappedClothes, study: Study, wearer: Wearer, mea
   const isOnly = !layer || (isAll && (layer === 'inner' || sumOf(any) > sumOf(asked ?? [])))
   const plain = any && isOnly ? any : asked
   if (!plain) return null
-  const bright = colour ? null : shirtIn(plain, seen.ours, tapped)
-  const isParted = colour || (layer === 'inner' && !isOnly)
-  const shirt = (!isParted && innerLayer(plain, tapped, bright)) || bright
-  const shape = !shirt ? plain : layer === 'inner' ? shirt : without(plain, shirt)
+  // The pale stripes of a motley shirt are no other shirt.
+  const isMotley = spreadOf(seen.colours.of(placesOf(plain))) > gaudy
+  const bright = colour || isMotley ? null : shirtIn(plain, seen.ours, tapped)
+  const isParted = colour || isMotley || (layer === 'inner' && !isOnly)
+  const rough = (!isParted && innerLayer(plain, tapped, bright)) || bright
+  const shirt = rough && upToSeams(rough, plain, tapped)
+  const shape = !shirt ? plain : layer === 'inner' ? shirt : jacketAround(shirt, plain, tapped)
   return sumOf(shape) > unit * unit * leastCloth ? shape : null
 }
 
@@ -76,8 +80,6 @@ function plainShape(tapped: TappedClothes, seen: SeenClothes, meant: Meant): Uin
 /** The largest other garment beside one. */
 const jacketOver = (shirt: Piece, single: readonly Piece[], taps: number): Piece | undefined =>
   single.filter((one) => isOther(one, shirt, taps) && one.low < hip).sort((one, other) => other.size - one.size)[0]
-
-const without = (shape: Uint8Array, other: Uint8Array): Uint8Array => shape.map((value, at) => value & (1 - other[at]!))
 
 /** Whether a shape and the rest of what is worn are so motley that they can only be one garment. */
 function isGaudy(shape: Uint8Array, ours: Uint8Array, colours: Colours): boolean {

@@ -184,7 +184,7 @@ export const eyelashes =
             )
             // They bend upwards.
             const bend = lid.moved(between(root, tip, 0.5), long * 0.12 * Math.sign(fan), -long * 0.1 * up)
-            const half = 0.008
+            const half = 0.006
             return [
               lid.moved(root, -half, 0),
               lid.moved(bend, -half * 0.6, 0),
@@ -220,6 +220,8 @@ interface ShadowOptions {
   /** A second colour in the outer corner, and one in the middle of the lid. */
   outer?: string
   middle?: string
+  /** A third one that is densest at the lashes and fades out towards the fold. */
+  lashes?: string
   under?: boolean
   shine?: number
   strength?: number
@@ -228,7 +230,7 @@ interface ShadowOptions {
 export const eyeShadow =
   (
     hex: string,
-    { height = 1.3, wing = 0, outer, middle, under = false, shine = 1, strength = 0.52 }: ShadowOptions = {},
+    { height = 1.3, wing = 0, outer, middle, lashes, under = false, shine = 1, strength = 0.52 }: ShadowOptions = {},
   ): Look =>
   (frame) =>
     on(
@@ -255,6 +257,12 @@ export const eyeShadow =
         const coats = [coat([...part(0, 8, height), tip], hex, 0.12)]
         if (outer) coats.push(coat([...part(0, 3, height * 1.05), tip], outer, 0.15, strength * 0.95))
         if (middle) coats.push(coat(part(3, 6, 0.95), middle, 0.06, strength * 0.9))
+        if (lashes)
+          for (const [top, soft] of [
+            [0.6, 0.09],
+            [0.25, 0.05],
+          ] as const)
+            coats.push(coat(part(0, 6, top), lashes, soft, strength * 0.7))
         if (under) {
           const indexes = lidIndexes.slice(0, 6)
           const edge = indexes.toReversed().map((index) => lid.moved(lid.under[index]!, 0, -0.09))

@@ -28,6 +28,7 @@ export type MakeUp = { readonly [area in MakeUpArea]?: Worn }
 
 type Finish = 'matt' | 'satin' | 'gloss'
 const shineOf: Readonly<Record<Finish, number>> = { matt: 1, satin: 1.1, gloss: 1.6 }
+const gleamOf: Readonly<Record<Finish, number>> = { matt: 0.25, satin: 0.4, gloss: 0.6 }
 
 /** Towards the corners of a mouth the red of its lips gets thinner than their landmarks lie: by so much of the way inwards. */
 const besideCorners: { readonly [landmark: number]: readonly [inner: number, share: number] } = {
@@ -57,13 +58,22 @@ const lipstick =
       shine: shineOf[finish],
       on: 'lips',
     }
-    if (!liner) return [lips]
+    // Light from above lies on the fullest part of the lower lip.
+    const [inner, outer] = [frame.at(14), frame.at(17)]
+    const full = between(inner, outer, 0.42)
+    const gleam: Paint = {
+      shapes: [oval(frame.moved(full, -0.07, 0), frame.moved(full, 0.07, 0), distanceOf(inner, outer) * 0.3)],
+      soft: frame.width * 0.02,
+      color: colorOf('#ffe9e4'),
+      strength: gleamOf[finish],
+      cover: 0,
+      gain: 1.5,
+      tone: 0.25,
+    }
+    if (!liner) return [lips, gleam]
     const middle = between(frame.at(13), frame.at(14))
-    const inner = outline.map((point) => between(point, middle, 0.25))
-    return [
-      { ...lips, color: colorOf(liner) },
-      { ...lips, shapes: [inner], soft: frame.width * 0.03 },
-    ]
+    const within = outline.map((point) => between(point, middle, 0.25))
+    return [{ ...lips, color: colorOf(liner) }, { ...lips, shapes: [within], soft: frame.width * 0.03 }, gleam]
   }
 
 // Cheeks and the shape of the face
@@ -121,8 +131,8 @@ const contour =
       }
       return parts.map((part) => ({
         ...powder(frame, [places[part]], hex, strength, part === 'nose' ? 0.034 : 0.085),
-        gain: 0.77,
-        tone: 0.7,
+        gain: 0.86,
+        tone: 0.3,
       }))
     })
 
@@ -212,10 +222,10 @@ const sets = [
   set({ blush: 1, highlight: 1, eyelashes: 1, eyebrows: 1, lips: 1 }),
   set({ blush: 2, highlight: 2, eyeShadow: 1, eyelashes: 2, eyebrows: 1, lips: 7 }),
   set({ contour: 1, highlight: 1, eyeliner: 3, eyelashes: 3, eyebrows: 2, lips: 4 }),
-  set({ contour: 1, eyeShadow: 4, eyeliner: 6, eyelashes: 4, eyebrows: 2, lips: 1 }),
+  set({ eyeShadow: 4, eyeliner: 6, eyelashes: 2, eyebrows: 2, lips: 1 }),
   set({ blush: 2, highlight: 3, eyeShadow: 1, eyeliner: 1, eyelashes: 2, lips: 3 }),
   set({ blush: 6, highlight: 5, eyeShadow: 3, eyelashes: 1, eyebrows: 4, lips: 7 }),
-  set({ contour: 3, highlight: 4, eyeShadow: 5, eyeliner: 4, eyelashes: 5, eyebrows: 5, lips: 6 }),
+  set({ contour: 1, highlight: 4, eyeShadow: 5, eyeliner: 4, eyelashes: 3, eyebrows: 1, lips: 6 }),
   set({ blush: 7, highlight: 6, eyeShadow: 6, eyeliner: 1, eyelashes: 6, eyebrows: 1, lips: 2 }),
 ]
 
@@ -275,8 +285,8 @@ const looks: { readonly [area in Exclude<MakeUpArea, 'sets'>]: readonly Look[] }
     eyeShadow('#b8836a', { height: 1.2, strength: 0.65 }),
     eyeShadow('#c26f7c', { outer: '#86404f', middle: '#f0bfb8', shine: 1.15, strength: 0.72 }),
     eyeShadow('#b07250', { outer: '#74422e', middle: '#dcab84', shine: 1.2, strength: 0.6 }),
-    eyeShadow('#5b4033', { height: 1.2, outer: '#271914', under: true, strength: 0.8 }),
-    eyeShadow('#7a4a38', { height: 1.4, outer: '#3f2420', under: true, wing: 0.5 }),
+    eyeShadow('#5a4a40', { height: 1.1, outer: '#261d18', lashes: '#1a1411', under: true, strength: 0.66 }),
+    eyeShadow('#76543f', { height: 1.1, outer: '#3a261e', lashes: '#261915', middle: '#d0a88e', wing: 0.4 }),
     eyeShadow('#8a6aa8', { outer: '#4f3a70', middle: '#cdb4de' }),
     eyeShadow('#5f8060', { outer: '#34523a', wing: 0.6 }),
     eyeShadow('#4f78b0', { outer: '#263f70', middle: '#a8c8e8', height: 1.1, strength: 0.42 }),
