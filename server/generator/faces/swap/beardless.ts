@@ -1,10 +1,11 @@
-import { oval } from '@server/generator/faces/landmarks'
+import { oval, pointsAt } from '@server/generator/faces/landmarks'
 import type { OwnBeard } from '@server/generator/faces/ownBeard'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import { shaved } from '@server/generator/faces/shaving'
 import { type FaceStudy, type Study, turnOf } from '@server/generator/faces/study'
-import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { merged } from '@server/generator/pixels/values'
+import { copyOf, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { filled } from '@server/generator/pixels/shapes'
+import { blurred, merged } from '@server/generator/pixels/values'
 import { type Point, readSoft } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -20,7 +21,35 @@ export function beardless(
   toned: (picture: Picture) => Picture,
 ): Picture {
   const bare = toned(shaved(study, face, parts, 1, beard))
-  return Math.abs(turnOf(face)) > hiddenNeck ? bare : slimmed(bare, face, merged(beard.hairs, beard.mask))
+  if (Math.abs(turnOf(face)) > hiddenNeck) return bare
+  const slim = slimmed(bare, face, merged(beard.hairs, beard.mask))
+  return withJawShade(slim, face, parts.clothes)
+}
+
+/** So much of each colour a jaw takes from the neck right below it: on skin shades are warm. */
+const jawShade = [0.26, 0.34, 0.38]
+
+/** Without a beard a jaw ends where its shade on the neck begins. */
+function withJawShade(picture: Picture, face: FaceStudy, clothes: Values): Picture {
+  const { width, height } = picture
+  const { size, down } = face
+  const outline = pointsAt(face.landmarks, oval)
+  const lower = outline.map(({ x, y }) => ({ x: x + down.x * size * 0.05, y: y + down.y * size * 0.05 }))
+  const jaw = filled(width, height, outline, size * 0.008)
+  const shade = blurred(filled(width, height, lower, 1), width, height, size * 0.035)
+  const along = alongHead(face)
+  const middle = (along(face.at(172)).u + along(face.at(397)).u) / 2
+  const share = shade.map((value, at) => {
+    if (!value || jaw[at] === 1) return 0
+    const { u, v } = along({ x: at % width, y: Math.floor(at / width) })
+    const onNeck = smoothStep(Math.abs(u - middle), neck, neck - 0.03) * smoothStep(v, 0.1, 0.25)
+    return value * (1 - jaw[at]!) * (1 - clothes[at]!) * onNeck
+  })
+  const shades = jawShade.values()
+  return mapPlanes(picture, (plane) => {
+    const most = shades.next().value!
+    return plane.map((value, at) => value * (1 - most * share[at]!))
+  })
 }
 
 /** Half a neck, in shares of the face, as are all ways here. */

@@ -18,9 +18,7 @@ export function fittedOnto(from: FaceStudy, to: FaceStudy): Point[] {
   const awayFrom = (outline: readonly number[], { x, y }: Point) =>
     Math.min(...outline.map((index) => Math.hypot(to.at(index).x - x, to.at(index).y - y))) / to.size
   const straight = evened(placesOn(poseOf(from.landmarks), from.landmarks))
-  // On a broad head the features of a narrow face would sit in the middle of it like a mask.
-  const widthOf = (places: readonly Vec[]) => places[454]![0] - places[234]![0] + places[397]![0] - places[172]![0]
-  const larger = clamp((widthOf(placesOn(poseOf(to.landmarks), to.landmarks)) / widthOf(straight)) ** 0.85, 0.9, 1.2)
+  const larger = clamp(broaderBy(to, from) ** 0.85, 0.9, mostEnlarged)
   const nose = to.at(195)
   const level = levelled(to)
   const features = wished.map((wish, index) => {
@@ -44,6 +42,18 @@ export function fittedOnto(from: FaceStudy, to: FaceStudy): Point[] {
     const away = inPhoto([x * wider, y, z])
     return { x: mix(place.x, middle.x + away.x, share), y: mix(place.y, middle.y + away.y, share) }
   })
+}
+
+/** Enlarged by more, features are those of a giant. */
+const mostEnlarged = 1.04
+
+/** How broad a head is for its height beside another one. */
+export function broaderBy(one: FaceStudy, other: FaceStudy): number {
+  const [wide, narrow] = [one, other].map(({ landmarks }) => {
+    const places = placesOn(poseOf(landmarks), landmarks)
+    return places[454]![0] - places[234]![0] + places[397]![0] - places[172]![0]
+  }) as [number, number]
+  return wide / narrow
 }
 
 /** A camera that was close from above makes a mouth narrow: hardly any is narrower, in distances of the eyes' outer corners. */

@@ -8,6 +8,7 @@ import { mirrored } from '@server/generator/faces/swap/fit'
 import { cropped, cutValues, mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { blurred, combine, merged, product } from '@server/generator/pixels/values'
+import { shiftAt, type Warp, warped, warpedValues } from '@server/generator/pixels/warp'
 import { mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** What a swap has to know of a head, whether its face is taken or makes room for another one. */
@@ -184,6 +185,28 @@ export function closely(whole: Head): { head: Head; x: number; y: number } {
     ...masksOf(whole, cut),
   }
   return { head, x, y }
+}
+
+/** A head bent with all that is known of it. */
+export function bentBy(head: Head, warp: Warp): Head {
+  const { picture, face } = head
+  const { width, height } = picture
+  const landmarks = face.landmarks.slice()
+  for (let index = 0; index * 3 < landmarks.length; index++) {
+    const { x, y } = face.at(index)
+    // The grid tells where a colour comes from: a place goes the other way.
+    let place = { x, y }
+    for (let round = 0; round < 4; round++) {
+      const shift = shiftAt(warp, place.x, place.y)
+      place = { x: x - shift.x, y: y - shift.y }
+    }
+    landmarks.set([place.x, place.y], index * 3)
+  }
+  return {
+    picture: warped(picture, warp),
+    face: faceStudy(landmarks, face.clear),
+    ...masksOf(head, (values) => warpedValues(values, width, height, warp)),
+  }
 }
 
 /** Seen in a mirror, a head that looks to the other side looks to this one. */

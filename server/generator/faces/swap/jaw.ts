@@ -1,8 +1,8 @@
 import { oval } from '@server/generator/faces/landmarks'
-import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
+import type { FaceStudy } from '@server/generator/faces/study'
 import { shapedAs } from '@server/generator/faces/swap/fit'
-import { type Head, masksOf } from '@server/generator/faces/swap/head'
-import { type Point, shiftAt, warpByPoints, warped, warpedValues } from '@server/generator/pixels/warp'
+import { bentBy, type Head } from '@server/generator/faces/swap/head'
+import { warpByPoints } from '@server/generator/pixels/warp'
 import { smoothStep } from '@/platform/numbers'
 
 /** So much of the way goes a head's outline to that of the new face. */
@@ -33,24 +33,5 @@ export function withJawOf(target: Head, from: FaceStudy): Head {
     return { from: point, to: { x: point.x + x * share, y: point.y + y * share } }
   })
   const warp = warpByPoints(width, height, moves, face.size * 0.085)
-  // The grid tells where a colour comes from: a place goes the other way.
-  const moved = ({ x, y }: Point): Point => {
-    let place = { x, y }
-    for (let round = 0; round < 4; round++) {
-      const shift = shiftAt(warp, place.x, place.y)
-      place = { x: x - shift.x, y: y - shift.y }
-    }
-    return place
-  }
-  const landmarks = face.landmarks.slice()
-  for (let index = 0; index * 3 < landmarks.length; index++) {
-    const { x, y } = moved(face.at(index))
-    landmarks.set([x, y], index * 3)
-  }
-  const bent = (values: Float32Array) => warpedValues(values, width, height, warp)
-  return {
-    picture: warped(picture, warp),
-    face: faceStudy(landmarks, face.clear),
-    ...masksOf(target, bent),
-  }
+  return bentBy(target, warp)
 }

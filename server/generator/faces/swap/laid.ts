@@ -2,12 +2,15 @@ import { canon } from '@server/generator/characters/face'
 import { bent } from '@server/generator/faces/bend'
 import { leftBrow, leftEye, lips, mouth, oval, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
+import { areaOf } from '@server/generator/faces/swap/areas'
 import { lookingAhead } from '@server/generator/faces/swap/gaze'
 import type { Head } from '@server/generator/faces/swap/head'
+import { turnedOnto } from '@server/generator/faces/swap/relief'
 import { areaOf as areaOfTriangle } from '@server/generator/pixels/mesh'
 import { planesOf, type Values } from '@server/generator/pixels/picture'
+import { product } from '@server/generator/pixels/values'
 import { type Point, readSharp, shiftAt, type Warp, warpFrom } from '@server/generator/pixels/warp'
-import { clamp } from '@/platform/numbers'
+import { clamp, mix } from '@/platform/numbers'
 
 interface Pair {
   from: Point
@@ -74,19 +77,26 @@ export function laidOnto(source: Head, target: Head, places: Point[], looksAhead
   ]
   const results = planes.map(() => new Float32Array(width * height))
   const [red, green, blue, free, beard, glasses] = results as [Values, Values, Values, Values, Values, Values]
+  const landmarks = target.face.landmarks.slice()
+  for (const [index, { x, y }] of places.entries()) landmarks.set([x, y], index * 3)
+  const face = faceStudy(landmarks)
+  const hides = !looksAhead && folded.size > 0
+  const relief = hides ? turnedOnto(source.face, face, width, height) : undefined
+  const drawn = relief && product(relief.known, areaOf(target.face, width, height)(oval, 0.86, 0.05))
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
       const shift = shiftAt(warp, x, y)
-      const [fromX, fromY] = [x + shift.x, y + shift.y]
+      const at = y * width + x
+      const share = drawn?.[at] ?? 0
+      const fromX = mix(x + shift.x, relief?.planes[0][at] ?? 0, share)
+      const fromY = mix(y + shift.y, relief?.planes[1][at] ?? 0, share)
       if (fromX < 0 || fromY < 0 || fromX > lastX - 1 || fromY > lastY - 1) continue
-      readSharp(planes, lastX, lastY, fromX, fromY, results, y * width + x)
+      readSharp(planes, lastX, lastY, fromX, fromY, results, at)
     }
   }
-  const landmarks = target.face.landmarks.slice()
-  for (const [index, { x, y }] of places.entries()) landmarks.set([x, y], index * 3)
   return {
     picture: { width, height, red, green, blue },
-    face: faceStudy(landmarks),
+    face,
     covered: free.map((value) => clamp(1 - value)),
     beard: beard.map((value) => clamp(value)),
     glasses: glasses.map((value) => clamp(value)),

@@ -14,6 +14,7 @@ const personWith = (lips: number, beard: object | null, depth = 0.3) =>
     appearance: async () => ({ eyeWear: null, beard }),
     impression: async () => ({ age: 30, male: 0 }),
     study: { light: linesOf(depth), picture: { width: 400, height: 400 } },
+    parts: async () => ({ facial: new Float32Array(400 * 400).fill(1) }),
   }) as unknown as KnownPerson
 
 it('takes no face with a blurred mouth, unless it is a beard that hides it', async () => {
@@ -27,6 +28,16 @@ it('takes no face whose eyes are a blur, and tells when that is for its size', a
   await expect(checkTaken(blurred)).rejects.toMatchObject({ errorCode: 'face_hidden' })
   const small = { ...blurred, photoSize: 90 } as KnownPerson
   await expect(checkTaken(small)).rejects.toMatchObject({ errorCode: 'face_small' })
+})
+
+it('takes no face with a hand or a lock over one eye, but one with a strand beside it', async () => {
+  const coveredFrom = (x: number) => {
+    const facial = Float32Array.from({ length: 400 * 400 }, (_, at) => (at % 400 > x ? 0 : 1))
+    return { ...personWith(0.9, null), parts: async () => ({ facial }) } as unknown as KnownPerson
+  }
+  const { outer, inner } = { outer: landmarks[263 * 3]!, inner: landmarks[362 * 3]! }
+  await expect(checkTaken(coveredFrom(inner))).rejects.toMatchObject({ errorCode: 'face_hidden' })
+  await expect(checkTaken(coveredFrom(outer))).resolves.toBeUndefined()
 })
 
 const headWith = (yaw: number, pitch: number) =>
@@ -88,6 +99,17 @@ it.each([
   const [taken, person] = [from, to].map((photoSize) => ({ ...headWith(0, 0), photoSize }) as KnownPerson)
   const checked = checkWearer(taken!, person!)
   await (errorCode ? expect(checked).rejects.toMatchObject({ errorCode }) : expect(checked).resolves.toBeUndefined())
+})
+
+it('puts no laugh on a serious head that is turned far, but on one that laughs', async () => {
+  const laughing = landmarks.slice()
+  laughing[14 * 3 + 1]! += 20
+  const headOf = (places: Float32Array, yaw: number) =>
+    ({ ...headWith(yaw, 0), face: faceStudy(places) }) as KnownPerson
+  await expect(checkWearer(headOf(laughing, 0), headOf(landmarks, 25))).rejects.toMatchObject({
+    errorCode: 'head_turned',
+  })
+  await expect(checkWearer(headOf(laughing, 0), headOf(laughing, 25))).resolves.toBeUndefined()
 })
 
 it('leaves whoever laughs with closed eyes to those who laugh, too', async () => {

@@ -6,9 +6,10 @@ import { hiddenNeck } from '@server/generator/faces/swap/beardless'
 import { looksAside } from '@server/generator/faces/swap/gaze'
 import { mostAside } from '@server/generator/faces/swap/sides'
 import { awayIn, mouthOf } from '@server/generator/faces/swap/smile'
-import { blurred, combine, merged, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, combine, merged, product, statisticsOf } from '@server/generator/pixels/values'
 import { readSoft } from '@server/generator/pixels/warp'
 import { GenerationError } from '@server/jobs/generator'
+import { sumOf } from '@/platform/numbers'
 
 /** Younger people, as far as a stranger can tell, neither give their face away nor get another one. */
 const leastAge = 14
@@ -34,7 +35,21 @@ export async function checkTaken(person: KnownPerson): Promise<void> {
   if (hasBlurredEyes(person)) throw person.photoSize < smallInPhoto ? smallFace() : hiddenFace()
   // On another head it would pass for a moustache.
   if (hasBlackLip(person)) throw hardShadow()
+  // Half a face that stands for both looks like nobody.
+  if (await hasHiddenEye(person)) throw hiddenFace()
 }
+
+/** Whether hair or a hand lies over one eye. */
+async function hasHiddenEye(person: KnownPerson): Promise<boolean> {
+  if ((await person.appearance()).eyeWear) return false
+  const { face, study } = person
+  const { facial } = await person.parts()
+  const area = areaOf(face, study.picture.width, study.picture.height)
+  return [leftEye, rightEye]
+    .map((eye) => area(eye, 1.3))
+    .some((eye) => sumOf(product(eye, facial)) < sumOf(eye) * leastSeen)
+}
+const leastSeen = 0.4
 
 /** So much lashes and irises stand out at least in a photo that somebody can be known by. */
 const leastSharp = 0.09
@@ -61,6 +76,9 @@ function hasClosedEyes(face: FaceStudy): boolean {
 const usualPitch = -6
 /** So many degrees a face can be turned, aside and up or down together: beyond that its features bend. */
 const mostTurned = 28
+/** A laugh pulls all of a face its own way: on a serious head that is turned it looks like a grimace sooner. */
+const mostLaughing = 22
+const openMouth = 0.05
 /** Where the near half of a face stands for its far one, too, a turn shows less. */
 const fromNearHalf = 0.65
 /** Both halves of a face stay in sight however far it leans: that shows later than a turn aside. */
@@ -75,9 +93,10 @@ export async function checkWearer(taken: KnownPerson, person: KnownPerson): Prom
   const [from, to] = [taken.headTurn(), person.headTurn()]
   // Seen in a mirror, a head looks to the other side.
   const aside = Math.abs(to.yaw) - Math.abs(from.yaw)
+  const laughs = mouthOf(taken.face).open > openMouth && mouthOf(person.face).open < openMouth
+  const most = laughs ? mostLaughing : mostTurned
   const isFar =
-    aside < -mostTurned ||
-    Math.hypot(Math.max(aside, -aside * fromNearHalf), (to.pitch - from.pitch) * upAndDown) > mostTurned
+    aside < -most || Math.hypot(Math.max(aside, -aside * fromNearHalf), (to.pitch - from.pitch) * upAndDown) > most
   // Whoever looks farther away from the camera is asked for another photo.
   const isFarther = Math.hypot(to.yaw, to.pitch - usualPitch) > Math.hypot(from.yaw, from.pitch - usualPitch)
   if (Math.abs(person.turn) > 0.55 || (isFar && isFarther)) throw turnedHead()

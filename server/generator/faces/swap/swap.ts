@@ -31,7 +31,7 @@ export async function swapped(
       if (!heads.has(isBare)) heads.set(isBare, takenHead(taken, isBare))
       const { photo: toned, close } = await inSkinOf(taken, placed, result)
       const head = (await heads.get(isBare))!
-      const after = worn(head, await wearingHead(person, head, close))
+      const after = worn(head, await wearingHead(person, head, close), placed.isAlone)
       // Old moles and lashes are no detail of the new face.
       result = laidBack(toned, box, close(person.study.picture), person.face, after, 0.02)
     } catch (error) {

@@ -3,12 +3,16 @@ import { turnOf } from '@server/generator/faces/study'
 import { areaOf, belowOf, browsOf, skinOf, widened } from '@server/generator/faces/swap/areas'
 import { beardArea, hangingBeard } from '@server/generator/faces/swap/bearded'
 import { calmed } from '@server/generator/faces/swap/calm'
+import { withEvenSkin } from '@server/generator/faces/swap/even'
 import { fittedOnto, stiffAroundEyes } from '@server/generator/faces/swap/fit'
 import { withForeheadLike } from '@server/generator/faces/swap/forehead'
 import { beardOn, closely, type Head, inMirror, leastBeard } from '@server/generator/faces/swap/head'
 import { withJawOf } from '@server/generator/faces/swap/jaw'
+import { joined } from '@server/generator/faces/swap/joined'
 import { laidOnto } from '@server/generator/faces/swap/laid'
 import { inLightOf } from '@server/generator/faces/swap/light'
+import { asNarrowAs } from '@server/generator/faces/swap/narrow'
+import { relit } from '@server/generator/faces/swap/relit'
 import { mostAside, wholeOf } from '@server/generator/faces/swap/sides'
 import { blended, stamp } from '@server/generator/pixels/blend'
 import { copyOf, type Picture, type Values } from '@server/generator/pixels/picture'
@@ -17,24 +21,29 @@ import { blurred, combine, luminanceOf, merged, product } from '@server/generato
 import { type Point, readSoft } from '@server/generator/pixels/warp'
 import { smoothStep, sumOf } from '@/platform/numbers'
 
-/** The one's face on the other's head, which takes on its jaw, but keeps hair, ears, neck and glasses and the light there. */
-export function worn(given: Head, wearer: Head): Picture {
+/**
+ * The one's face on the other's head, which takes on its jaw, but keeps hair, ears, neck and glasses and the light there.
+ * Only a head that stands alone gets narrower: others beside it would be bent.
+ */
+export function worn(given: Head, wearer: Head, isAlone: boolean): Picture {
   const result = copyOf(wearer.picture)
   const { head, x, y } = closely(wearer)
-  stamp(result, faceOn(closely(given).head, head), x, y)
+  stamp(result, faceOn(closely(given).head, head, isAlone), x, y)
   return result
 }
 
-function faceOn(given: Head, wearer: Head): Picture {
+function faceOn(given: Head, wearer: Head, isAlone: boolean): Picture {
   const { width, height } = wearer.picture
   const [from, to] = [turnOf(given.face), turnOf(wearer.face)]
   const source = Math.abs(from - to) > Math.abs(from + to) + 0.04 ? inMirror(given) : given
-  const target = withJawOf(withForeheadLike(wearer, given), source.face)
+  const serious = withForeheadLike(wearer, given)
+  const slim = isAlone ? asNarrowAs(serious, source.face) : serious
+  const target = withEvenSkin(withJawOf(slim, source.face))
   const shaped = fittedOnto(source.face, target.face)
   const isTurned = Math.abs(from) - Math.abs(to) > mostAside
   // Turned to the front, one lens in a mirror makes two of a kind.
   const places = sumOf(source.glasses) && !isTurned ? stiffAroundEyes(source.face, shaped) : shaped
-  const whole = bothSides(source, target, places, isTurned)
+  const whole = withEvenSkin(bothSides(source, target, places, isTurned))
   const { face } = whole
   const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
   const area = areaOf(face, width, height)
@@ -66,7 +75,9 @@ function faceOn(given: Head, wearer: Head): Picture {
   const below = belowOf(face, 2, width)
   const isBearded = beardOn(whole.beard, face) > mostStubble
   const skin = skinOn(whole).map((value, at) => (isBearded ? value * smoothStep(below(at), 0.04, -0.04) : value))
-  const lit = inLightOf({ picture: whole.picture, skin }, { picture: target.picture, skin: skinOn(target) }, face)
+  const there = { picture: target.picture, skin: skinOn(target), face: target.face }
+  const shaded = relit({ picture: whole.picture, skin, face }, there)
+  const lit = joined(inLightOf({ picture: shaded, skin }, there, face), calm, region, product(skin, there.skin), face)
   // Locks fall over a frame, but at the temples it lies over the hair; its arms end where those of this head would.
   const locks = product(target.covered, area(oval, 0.85, 0.02))
   const frame = combine(product(whole.glasses, area(oval, 1, 0.01)), locks, (value, lock) => value * (1 - lock))
