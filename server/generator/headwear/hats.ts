@@ -8,7 +8,7 @@ import { dome, tint, wall } from '@server/generator/headwear/walls'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
 import { hex, type Light, scaled } from '@server/generator/render/colour'
 import { type Mesh, moved, type Surface, sheet } from '@server/generator/render/mesh'
-import { minus, plus, times, type Vec } from '@server/generator/render/vector'
+import { minus, plus, posed, times, type Vec } from '@server/generator/render/vector'
 import { clamp, smoothStep } from '@/platform/numbers'
 
 const noise = noiseFrom(31)
@@ -245,9 +245,11 @@ async function ofCostume(name: 'wizard' | 'graduate' | 'pirate', colour: Light, 
       tint(spot, [red, green, blue], spot.red)
     },
   })
-  const lift: Vec = [ring.middle, clamp((fit.top - 13.6) * 0.15, 0, 0.6), 0]
+  const lift: Vec = [ring.middle, clamp((fit.top - 13.6) * 0.15, 0, 0.6) - (name === 'pirate' ? 1.6 : 0), 0]
+  // Its brim is seen from above.
+  const { to } = posed({ yaw: 0, pitch: name === 'wizard' ? -5 : 0, roll: 0 }, seat, lift)
   return head.map((mesh) => ({
-    ...moved(mesh, (place) => plus(plus(times(minus(place, seat), size), seat), lift), true),
+    ...moved(mesh, (place) => to(plus(times(minus(place, seat), size), seat)), true),
     surface: napped(mesh.surface),
   }))
 }

@@ -74,8 +74,9 @@ export function ringOn({ sides }: HeadFit, front: number, sinks: number, tight =
   const own = (left + right) / 2
   const wide = clamp(own, 6.6, most) * tight
   const middle = clamp((right - left) / 2, -0.8, 0.8)
-  // No forehead stands out of it.
+  // No forehead stands out of it; higher up it falls back.
   const round = Math.max(wide * 1.1, 9.3)
+  const ahead = round - clamp(front - 7, 0, 3) * 0.6
   return {
     wide,
     front,
@@ -84,7 +85,7 @@ export function ringOn({ sides }: HeadFit, front: number, sinks: number, tight =
     at: (turn, out, up) => [
       middle + Math.sin(turn) * (wide + out),
       side + (Math.cos(turn) * sinks) / 2 + up,
-      deep + Math.cos(turn) * (round + out),
+      deep + Math.cos(turn) * ((Math.cos(turn) > 0 ? ahead : round) + out),
     ],
   }
 }

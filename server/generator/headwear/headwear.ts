@@ -72,7 +72,7 @@ async function fitted(worn: Headwear, fit: HeadFit, picture: Picture, colour?: s
   const white = hex('#f6f4f0')
   switch (worn) {
     case 'crown': {
-      const ring = ringOn(fit, 10, 0)
+      const ring = ringOn(fit, 9.2, -0.9)
       return { ...crown(ring, own ? blend(own, white, 0.2) : hex('#ffcf74'), hex('#b5122e'), around), ring }
     }
     case 'tiara': {
@@ -89,7 +89,8 @@ async function fitted(worn: Headwear, fit: HeadFit, picture: Picture, colour?: s
     case 'party':
       return { ...partyHat(fit, own), hairAt: grownSkull(1, fit.top - 0.2) }
     default: {
-      const ring = ringOn(fit, worn === 'cap' ? rim + 1 : rim, 0.8, pressed, widestHat)
+      const [front, sinks] = seats[worn] ?? [7, 0.8]
+      const ring = ringOn(fit, front, sinks, pressed, widestHat)
       const [left, right] = fit.sides(5)
       const hairAt = grownSkull(
         clamp((left + right) / 2 / skull.radii[0], 0.92, 1.25),
@@ -121,8 +122,12 @@ function grownSkull(wide: number, top: number): (place: Vec) => Vec {
   }
 }
 
-/** In the middle of the forehead. */
-const rim = 7
+/** Where hats rest that lie elsewhere than in the middle of the forehead, and how much lower behind it. */
+const seats: Partial<Record<Headwear, readonly [front: number, sinks: number]>> = {
+  cap: [8, 0.8],
+  viking: [5.9, -1.2],
+  chef: [6.2, -1.2],
+}
 
 /** Under a hat hair lies closer than it did. */
 const pressed = 0.95

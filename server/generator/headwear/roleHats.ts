@@ -60,6 +60,7 @@ export function helmet(ring: Ring, high: number, colour: Light, around: Surround
 
 /** A stiff band, and cloth in many pleats above it. */
 export function toque(ring: Ring, high: number, colour: Light): Mesh[] {
+  const rise = high + 1.6
   const cloth: Surface = {
     paint(spot) {
       const threads = noise(spot.x * 12, spot.y * 2) + noise(spot.x * 2, spot.y * 12) - 1
@@ -78,11 +79,13 @@ export function toque(ring: Ring, high: number, colour: Light): Mesh[] {
         const swell = 3.1 * Math.sin(Math.min(1, v * 1.35) * Math.PI * 0.5) - closed ** 1.6 * (ring.wide + 2.6)
         return [
           0.1 + swell + (pleat - 0.6) * 0.75 * smoothStep(v, 0, 0.2),
-          4.6 + (high + 3.4) * Math.sin(Math.min(1, v * 1.25) * Math.PI * 0.5),
+          4.6 + rise * Math.sin(Math.min(1, v * 1.25) * Math.PI * 0.5),
         ]
       },
       cloth,
     ),
     wall(ring, [140, 20], (v) => [0.45, v * 5.8], cloth),
+    // The pleats meet under a button.
+    ball(ring.at(Math.PI / 2, -ring.wide, 4.6 + rise), [2.2, 0.8, 3.2], cloth, 16),
   ]
 }

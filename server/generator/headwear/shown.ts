@@ -79,6 +79,8 @@ export function laidOver(
 ): Picture {
   const { width, height } = person
   const soft = blurred(cover, width, height, scale * 0.55)
+  // Whoever wears a hat has a forehead in its shade.
+  const wide = blurred(cover, width, height, scale * 2.2)
   const across = Math.round(-light.lamps[0]!.from[0] * scale * 0.7)
   const down = Math.round(scale * 1.1)
   // Light from all sides fills the shadows.
@@ -96,7 +98,8 @@ export function laidOver(
       const at = y * width + x
       const share = cover[at]!
       const from = Math.max(0, y - down) * width + clamp(x - across, 0, width - 1)
-      const shade = 1 - deep * soft[from]! * (1 - share)
+      const under = Math.max(0, y - 2 * down) * width + x
+      const shade = 1 - (1 - (1 - deep * soft[from]!) * (1 - (deep - 0.25) * wide[under]!)) * (1 - share)
       const inside = (y - top) * shot.width + x - left
       for (const [index, plane] of planes.entries()) {
         // Red light wanders under the skin: shadows on it are never grey.

@@ -1,9 +1,9 @@
-import { oval, pointsAt } from '@server/generator/faces/landmarks'
+import { lips, oval, pointsAt } from '@server/generator/faces/landmarks'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { connected } from '@server/generator/people/connected'
 import { mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { blurred, luminanceOf } from '@server/generator/pixels/values'
+import { blurred, luminanceOf, merged } from '@server/generator/pixels/values'
 import { type Pose, toHead, toPhoto } from '@server/generator/portraits/pose'
 import type { Sitter } from '@server/generator/portraits/sitter'
 import { minus, unit } from '@server/generator/render/vector'
@@ -40,7 +40,9 @@ function withOwnHair(person: Picture, { hair, face }: Sitter, locks: Values, pos
     // Beards have a colour of their own.
     const isBeside = Math.abs(x - face.centre.x) > (y < chin || isMan ? pose.scale * 7.5 : 0)
     if (locks[at]! < 0.05 || y < face.centre.y || !isBeside) return 0
-    const away = Math.hypot(...planes.map((plane, channel) => plane[at]! - tint[channel]! * value))
+    const apart = Math.hypot(...planes.map((plane, channel) => plane[at]! - tint[channel]! * value))
+    // What shines has more of every colour.
+    const away = apart * (0.5 / Math.max(value, 0.5)) ** 1.5
     return (
       smoothStep(y, face.centre.y, face.centre.y + pose.scale * 3) *
       Math.max(smoothStep(away, 0.13, 0.24), isDark * smoothStep(value, brightest + 0.12, brightest + 0.25))
@@ -49,7 +51,7 @@ function withOwnHair(person: Picture, { hair, face }: Sitter, locks: Values, pos
   let index = 0
   return mapPlanes(person, (plane) => {
     const channel = index++
-    return plane.map((value, at) => mix(value, tint[channel]! * mean ** 0.65 * light[at]! ** 0.35, strange[at]!))
+    return plane.map((value, at) => mix(value, tint[channel]! * mean ** 0.35 * light[at]! ** 0.65, strange[at]!))
   })
 }
 
@@ -67,8 +69,9 @@ export function headOnly(
   const corner = toHead(pose, 0, 0)
   const [toRight, down] = [minus(toHead(pose, 1, 0), corner), minus(toHead(pose, 0, 1), corner)]
   const near = blurred(hair, width, height, face.size * 0.05)
-  // Lips and teeth are no skin.
-  const inner = filled(width, height, grown(pointsAt(face.landmarks, oval), 1.03), face.size * 0.015)
+  // Lips and teeth are no skin; from the side, lips stand out of the face.
+  const rings = [grown(pointsAt(face.landmarks, oval), 1.03), grown(pointsAt(face.landmarks, lips), 1.3)]
+  const inner = merged(...rings.map((ring) => filled(width, height, ring, face.size * 0.015)))
   const [middleX, middleY] = toPhoto(pose, [0, 2, -4.5])
   const [upX, upY] = unit([pose.axes[1][0], pose.axes[1][1], 0])
   const alpha = person.alpha!.map((value, at) => {
@@ -84,20 +87,23 @@ export function headOnly(
       skin[at]! *
       smoothStep(high, -15, -13) *
       Math.max(
-        smoothStep(high, -7.5, -6) * smoothStep(aside, 9.2, 8.4),
+        smoothStep(high, -7.5, -6) * smoothStep(aside + Math.max(0, -4 - high), 9.2, 8.4),
         smoothStep(besideNeck, neck.wide + 0.45, neck.wide),
       )
+    // Beside the jaw a collar can stand up.
+    const isBody = Math.max(smoothStep(high, -5, -3.5), smoothStep(Math.max(skin[at]!, locks[at]!), 0.2, 0.6))
     const isHead = Math.max(
       inner[at]!,
-      smoothStep(high, -8.5, -7) * smoothStep(aside + Math.max(0, -high) * 0.5, 8.5, 7),
+      smoothStep(high, -8.5, -7) * smoothStep(aside + Math.max(0, -high) * 0.5, 8.5, 7) * isBody,
     )
     // Beside the head there are hands and shoulders, and loose hair.
-    const isLoose = smoothStep(near[at]!, 0.02, 0.1) * (1 - skin[at]!)
+    const solid = smoothStep(value, 0.8, 0.97)
+    const isLoose = smoothStep(near[at]!, mix(0.02, 0.3, solid), mix(0.1, 0.6, solid)) * (1 - skin[at]!)
     const isHand = skin[at]! * smoothStep(aside, 9.2, 10)
     const isOwn = wears.hat
       ? 1
-      : Math.max(inner[at]!, Math.max(locks[at]!, isLoose, smoothStep(aside, 10.4, 9.6)) * (1 - isHand))
-    return value * mix(Math.min(1, Math.max(locks[at]! + isNeck, isHead)), isOwn, smoothStep(high, -1, 1))
+      : Math.max(inner[at]!, Math.max(locks[at]!, isLoose, skin[at]!, smoothStep(aside, 9.4, 8.6)) * (1 - isHand))
+    return value * mix(Math.min(1, Math.max((locks[at]! + isNeck) * 1.4, isHead)), isOwn, smoothStep(high, -1, 1))
   })
   return behindNeck({ ...person, alpha: connected(alpha, width, height, face.centre) }, locks, face)
 }

@@ -37,7 +37,7 @@ export function standsInRole([first, second]: readonly Sitter[], tall: number, r
   const isHigh = hat === 'wizard' || hat === 'chef'
   const y = isHigh ? 0.55 : roomAbove ? 0.48 : 0.42
   // Where the photo ends within the hair, the frame does so as well.
-  const share = clamp(cut.top ? (face.size / face.centre.y) * y * tall : 0, isHigh ? 0.32 : 0.36, 0.5)
+  const share = clamp(cut.top ? (face.size / face.centre.y) * y * tall : 0, isHigh ? 0.35 : 0.39, 0.5)
   // Of a turned head much lies behind the face.
   const turn = clamp(turnOf(face), -0.5, 0.5)
   return [{ face: share * (1 - 0.4 * Math.abs(turn)), x: 0.5 + 0.16 * turn, y }]
@@ -77,15 +77,14 @@ export function withoutBody(sitter: Sitter, tall: number): Sitter {
   }
 }
 
-/** Locks that run to a point before the photo ends. */
+/** Hair as scissors leave it: about one length, and no two hairs of the same. */
 function tipped({ face: { size }, hair, picture: { width, height, alpha } }: Sitter): Values {
   const noise = noiseFrom(9)
   return alpha!.map((value, at) => {
     const [x, up] = [(at % width) / size, (height - 1 - Math.floor(at / width)) / size]
-    if (up > 0.6) return value
-    const lock = x * 10 + noise(x * 7, up * 4) * 1.8
-    const long = 0.14 + 0.4 * noise(Math.floor(lock) * 3.7, 5)
-    const aside = Math.abs(lock - Math.floor(lock) - 0.5) * 2
-    return value * mix(1, smoothStep(up / long - aside ** 1.6, 0.02, 0.22), smoothStep(hair[at]!, 0.3, 0.7))
+    if (up > 0.4) return value
+    const bent = x + 0.05 * noise(x * 5, up * 5)
+    const end = 0.02 + 0.13 * noise(bent * 5, 3) + 0.05 * noise(bent * 90, up * 3)
+    return value * mix(1, smoothStep(up, end, end + 0.12), smoothStep(hair[at]!, 0.3, 0.7))
   })
 }

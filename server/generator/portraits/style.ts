@@ -59,18 +59,18 @@ const roles = {
 
 /** Where each of them is met, when no place is asked for. */
 const homes: Record<Role, string> = {
-  king: 'plain brown studio',
-  queen: 'plain violet studio',
-  doctor: 'plain turquoise studio',
-  chef: 'plain orange studio',
+  king: 'castle by day',
+  queen: 'castle by day',
+  doctor: 'office by day',
+  chef: 'restaurant',
   suit: 'city by day',
   knight: 'mountains at dawn',
-  wizard: 'forest at night',
+  wizard: 'forest at dawn',
   hero: 'city by day',
   pirate: 'sea at sunset',
   viking: 'snow by day',
   astronaut: 'space with stars',
-  cowboy: 'desert at sunset',
+  cowboy: 'desert by day',
 }
 
 /** What one travels to see, or has one's picture taken with. */
@@ -96,7 +96,8 @@ export function portraitStyle(wish: Wish, variant = 0): PortraitStyle {
     look,
     worn,
     roles: played,
-    light: lamps ? wish.find(lights) : undefined,
+    // No air dims the sun in space.
+    light: lamps ? wish.find(lights) : home === homes.astronaut ? 'studio' : undefined,
     scene:
       isPlaced || home
         ? plan.place === 'studio'

@@ -25,7 +25,7 @@ export const headgear = {
     hatMeshes({ wide: 15, low: 8.4, back: 0, tall: 9.5, isDented: true }, hex('#8a5a34'), hex('#3b2415')),
   pirate: async (felt: Light = hex('#24090b')) => [
     cover(
-      () => 0.4,
+      () => 0.36,
       (high) => 1 + 2.4 * smoothStep(high, 0, 0.6),
       solid(felt, 0.04, 10),
     ),

@@ -39,7 +39,7 @@ export function cone(colour: Light, high: number, bend: number, wide = 1): Mesh 
       const lean = bend * smoothStep(v, 0.35, 1)
       return [
         Math.sin(turn) * 8.9 * size + lean * 7,
-        9.2 + v * high - Math.abs(lean) * v * 7,
+        8.5 + v * (high + 0.7) - Math.abs(lean) * v * 7,
         Math.cos(turn) * 9.9 * size - 4.4,
       ]
     },

@@ -86,7 +86,7 @@ function shoulderPlate([x, y, z]: Vec, size: number, steel: Surface, rim: Surfac
 const strong: Relief = (across, down) => {
   const x = Math.abs(across)
   const chest = 1.7 * Math.exp(-(((x - 7) / 5.2) ** 4) - ((down - 19.5) / 5.6) ** 4)
-  const middle = -0.6 * Math.exp(-((x / 0.9) ** 2)) * smoothStep(down, 12, 17)
+  const middle = -0.3 * Math.exp(-((x / 1.6) ** 2)) * smoothStep(down, 12, 17)
   const belly = 0.35 * Math.abs(Math.sin((down - 27) * 0.62)) * smoothStep(down, 27, 29) * smoothStep(x, 7, 5)
   const shoulder = 1.1 * Math.exp(-(((x - 19.5) / 3.6) ** 2) - ((down - 13) / 6) ** 2)
   return chest + middle + belly + shoulder + creases(0.12)(across, down)
@@ -218,7 +218,7 @@ export const legends = {
         [-Math.PI, Math.PI],
         (turn, across) => {
           const front = Math.cos(turn) * 0.5 + 0.5
-          return [mix(1 + 9 * front, 34 + 16 * front, across), 0.55 + 0.4 * Math.sin(across * Math.PI)]
+          return [mix(1 + 9 * front, 34 + 16 * front, across), 1.05 + 0.4 * Math.sin(across * Math.PI)]
         },
         hemmed(scaled(main, 0.8), mesh, [42, 5]),
       ),
@@ -260,7 +260,7 @@ export const legends = {
       )),
       wound(build, second, linen, { thick: 2, top: 10, low: 38, folds: 2.6 }),
       await sewn(build, {
-        drawing: `<path d="M-10 410V-60H166C174 100 184 250 178 410zM490 410V-60H314C306 100 296 250 302 410z" fill="${css(main)}"/>`,
+        drawing: `<path d="M-10 410V-60H184C180 100 184 250 178 410zM490 410V-60H296C300 100 296 250 302 410z" fill="${css(main)}"/>`,
         embroidery: braid.join(''),
         ...{ weave: velvet, off: 1.9, relief: creases(1) },
       }),

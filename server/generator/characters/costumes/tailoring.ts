@@ -110,8 +110,8 @@ const drawn = (drawing: string) =>
     `<svg xmlns="http://www.w3.org/2000/svg" width="${wide}" height="${high}" viewBox="0 0 480 400">${drawing}</svg>`,
   )
 
-/** How high up a piece reaches, and how far around: nobody is seen from behind. */
-const [top, turn] = [20, 2.3]
+/** How high up a piece reaches. */
+const top = 20
 
 /** One piece of cloth over the body. */
 export async function sewn(build: Build, { drawing, weave, embroidery, off, relief }: Piece): Promise<Mesh> {
@@ -142,13 +142,15 @@ export async function sewn(build: Build, { drawing, weave, embroidery, off, reli
       else thread(spot, x, y)
     },
   }
-  const [columns, rows] = [330, 170]
+  const [columns, rows] = [440, 170]
   const mesh = sheet(
     columns,
     rows,
     (u, v) => {
-      const [around, height] = [(u - 0.5) * 2 * turn, mix(top, 400, v ** 1.25)]
-      return placeOn(build, around, height, off + (relief?.(around * 15, height / 10) ?? 0))
+      const [around, height] = [(u - 0.5) * 2 * Math.PI, mix(top, 400, v ** 1.25)]
+      // What lies around the neck goes over all cloth.
+      const near = mix(0.4, 1, smoothStep(height, 25, 75))
+      return placeOn(build, around, height, (off + (relief?.(around * 15, height / 10) ?? 0)) * near)
     },
     surface,
   )
@@ -222,25 +224,24 @@ export function wound(
 /** A shirt's collar: its stand around the neck, and the leaf that is folded over it. */
 export function shirtCollar(build: Build, colour: Light, weave: Weave): Mesh[] {
   const surface = hemmed(colour, weave, [42, 5])
-  const ahead = (turn: number) => Math.max(0, Math.cos(turn)) ** 3
   const fold = (turn: number) => 10 * (Math.cos(turn) * 0.5 + 0.5)
-  const open = 0.1
+  const open = 0.05
   return [
     strip(build, [-Math.PI, Math.PI], (turn, across) => [mix(fold(turn), 34, across), 0.42], surface, [120, 10]),
     ...[-1, 1].map((side) =>
-      strip(
-        build,
-        [side * open, side * Math.PI],
-        (turn, across) => {
-          // Its points lie a little apart.
-          const low = 33 + 22 * ahead(turn) * smoothStep(Math.abs(turn), 0, 0.5)
-          return [
-            mix(fold(turn), low, across),
-            0.5 + 0.62 * Math.sin(Math.min(1, across * 2.4) * Math.PI * 0.5) + 0.15 * across,
-          ]
+      sheet(
+        120,
+        24,
+        (u, across) => {
+          const turn = mix(open, Math.PI, u)
+          // Its points lie apart.
+          const front = Math.max(0, 1 - turn / 1.3)
+          const apart = turn + 0.15 * across * front
+          const low = 33 + 27 * front
+          const off = 0.5 + 0.62 * Math.sin(Math.min(1, across * 2.4) * Math.PI * 0.5) + 0.15 * across
+          return placeOn(build, side * apart, mix(fold(turn), low, across), off)
         },
         surface,
-        [120, 24],
       ),
     ),
   ]

@@ -17,9 +17,9 @@ import { hall, polished } from '@server/generator/headwear/materials'
 import { css, hex, type Light, scaled } from '@server/generator/render/colour'
 import { ball, type Mesh, type Surface, sheet, tube } from '@server/generator/render/mesh'
 import { plus, type Vec } from '@server/generator/render/vector'
-import { mix } from '@/platform/numbers'
+import { mix, smoothStep } from '@/platform/numbers'
 
-const white = hex('#d0cdc6')
+const white = hex('#e2e4e6')
 
 /** Open in front down to its button, with lapels of the same cloth. */
 async function jacket(build: Build, colour: Light, weave: Weave, button: number, strength = 0.8): Promise<Mesh[]> {
@@ -74,7 +74,7 @@ const blownUp: Relief = (across, down) =>
 export const wardrobe = {
   astronaut: async ({ build, main, second, around }) => {
     const steel = polished(hex('#d5d9de'), hall(around), 0.03)
-    /** Turned on a lathe, and worn a little lower in front. */
+    /** Turned on a lathe. */
     const turnedRing = (profile: readonly (readonly [size: number, height: number])[], surface: Surface): Mesh =>
       sheet(
         180,
@@ -84,7 +84,11 @@ export const wardrobe = {
           const at = Math.min(v * (profile.length - 1), profile.length - 1.001)
           const [one, other] = [profile[Math.floor(at)]!, profile[Math.floor(at) + 1]!]
           const [size, height] = [mix(one[0], other[0], at % 1), mix(one[1], other[1], at % 1)]
-          return [Math.sin(turn) * size, height - Math.cos(turn) * size * 0.2, Math.cos(turn) * size * 0.94 - 4.8]
+          return [
+            Math.sin(turn) * size,
+            height + 1.6 - Math.cos(turn) * size * 0.05,
+            Math.cos(turn) * size * 0.94 - 4.8,
+          ]
         },
         surface,
         true,
@@ -103,16 +107,16 @@ export const wardrobe = {
     const grey = css(scaled(main, 0.62))
     return [
       await sewn(build, {
-        drawing: `<path d="M-10-60H490V410H-10zM136 20a104 40 0 1 0 208 0a104 40 0 1 0-208 0z" fill-rule="evenodd" fill="${css(main)}"/>${line('M96 60C112 160 118 260 118 410M384 60C368 160 362 260 362 410M118 290H362', grey, 3)}<path d="M56 116h52v34H56z" fill="#274b8f"/><path d="M372 116h52v34h-52z" fill="${css(second)}"/>`,
+        drawing: `<path d="M-10-60H490V410H-10zM152 20a88 40 0 1 0 176 0a88 40 0 1 0-176 0z" fill-rule="evenodd" fill="${css(main)}"/>${line('M96 60C112 160 118 260 118 410M384 60C368 160 362 260 362 410M118 290H362', grey, 3)}<path d="M56 116h52v34H56z" fill="#274b8f"/><path d="M372 116h52v34h-52z" fill="${css(second)}"/>`,
         embroidery: `${line('M90 60C106 160 112 260 112 410M390 60C374 160 368 260 368 410', '#c9c3b6', 1.2)}<g fill="#f4f2ec"><circle cx="82" cy="133" r="9"/><path d="M60 141c14-16 34-20 46-16-14 2-28 8-40 20z"/></g>${line('M380 126H416M380 134H416M380 142H404', '#f4f2ec', 2.4)}`,
         ...{ weave: twill, off: 1.9, relief: blownUp },
       }),
       turnedRing(
         [
-          [5.2 * build.neck, -9.6],
-          [5.6 * build.neck, -11.6],
-          [7.4, -13.2],
-          [10.6, -13.4],
+          [5.2 * build.neck, -11.4],
+          [5.6 * build.neck, -12.8],
+          [7.4, -14],
+          [11.2, -14.6],
         ],
         hemmed(hex('#565d66'), twill, [60, 9]),
       ),
@@ -147,7 +151,7 @@ export const wardrobe = {
       ),
       ...[-0.95, -0.32, 0.32, 0.95].map((turn) =>
         ball(
-          [Math.sin(turn) * 12.7, -16.4 - Math.cos(turn) * 2.5, Math.cos(turn) * 11.9 - 4.8],
+          [Math.sin(turn) * 12.7, -14.8 - Math.cos(turn) * 0.6, Math.cos(turn) * 11.9 - 4.8],
           [0.9, 0.5, 0.5],
           steel,
           12,
@@ -200,9 +204,9 @@ export const wardrobe = {
         const share = index / 59
         return placeOn(
           build,
-          side * mix(1.9, 0.42 - 0.1 * (side < 0 ? share : 0), share ** 0.6),
-          mix(14, side < 0 ? 232 : 210, share ** 1.5),
-          2.5 + Math.sin(share * 3) * 0.4,
+          side * mix(2.6, 0.42 - 0.1 * (side < 0 ? share : 0), share ** 0.5),
+          mix(22, side < 0 ? 232 : 210, share ** 1.4),
+          mix(1.5, 2.6, smoothStep(share, 0.05, 0.4)),
         )
       })
     const end = hangs(1).at(-1)!
@@ -220,7 +224,7 @@ export const wardrobe = {
     const hide = '#5b3a20'
     const vest = [-1, 1].map((side) => {
       const x = (value: number) => 240 + side * value
-      return `<path d="M${x(196)} 410C${x(150)} 300 ${x(150)} 160 ${x(168)} 86L${x(70)}-60C${x(76)} 120 ${x(58)} 220 ${x(40)} 410z" fill="${hide}"/>`
+      return `<path d="M${x(156)} 410C${x(146)} 300 ${x(150)} 160 ${x(168)} 86L${x(70)}-60C${x(76)} 120 ${x(58)} 220 ${x(40)} 410z" fill="${hide}"/>`
     })
     const stitches = [-1, 1].map((side) => {
       const x = (value: number) => 240 + side * value
