@@ -151,3 +151,16 @@ test('takes off glasses and leaves the face behind them, but no hat, and no glas
   await expect(editedByWords(bare, 'take off the glasses', shop)).rejects.toMatchObject({ errorCode: 'nothing_found' })
   await expect(editedByWords(bare, 'take off the hat', shop)).rejects.toMatchObject({ errorCode: 'hidden_hair' })
 })
+
+test('somebody is known by what they wear, and by their hair', async () => {
+  const friends = await within(await openPicture(join(samples, 'sample3.jpg')), 900)
+  const { picture } = await editedByWords(friends, 'add sunglasses to the woman in the middle', shop)
+  const bench = new Bench(await studied(picture), shop, 1)
+  const people = await bench.people()
+  const meant = async (words: string) =>
+    (await peopleNamed(bench, people, readWish(`remove ${words}`))).map((one) => people.indexOf(one))
+  expect(await meant('the woman with the sunglasses')).toEqual([1])
+  expect(await meant('the woman without glasses on the right')).toEqual([2])
+  expect(await meant('the woman with black hair')).toEqual([2])
+  expect(await meant('the woman with the hat')).toEqual([])
+})

@@ -1,5 +1,6 @@
 import { withoutGlasses } from '@server/generator/byWords/bared'
 import type { Bench } from '@server/generator/byWords/bench'
+import { onHead, toldOf } from '@server/generator/byWords/traits'
 import { peopleNamed } from '@server/generator/byWords/whoIsMeant'
 import { personOf } from '@server/generator/faces/knownPerson'
 import { cutSubject, needSubject, subjectOf, vehicleIn, wholly } from '@server/generator/found'
@@ -13,30 +14,24 @@ import { clearer, denoised } from '@server/generator/repair/enhance'
 import { believed, takenAway } from '@server/generator/repair/inpaint'
 import { restored } from '@server/generator/repair/restore'
 import { allOf } from '@server/generator/wholeThing'
-import { looks, orders, parts, places, removing, subjects } from '@server/generator/words/vocabulary'
+import { looks, orders, type Part, parts, places, removing, subjects } from '@server/generator/words/vocabulary'
 import { readWish, type Wish } from '@server/generator/words/wish'
 import { beardByWords } from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
 
-/** From such a doubt on about what was behind somebody a photo may lose so much of its size for each further one. */
-const [doubtful, worthLess] = [0.3, 0.6]
+/** From such a doubt on about what was behind somebody a smaller photo is better. */
+const hardlyBelieved = 1
 
-/** A photo in which those who went were filled in, or one that ends beside them. */
+/** A photo in which those who went were filled in; one that ends beside them only where nobody would believe that. */
 function believable(bench: Bench, parted: Parted): Picture {
   const { picture, doubt, gone, staying } = parted
-  bench.cropped ||= parted.frame !== undefined
-  if (parted.frame || doubt < doubtful) return believed(parted)
-  const frame = frameWithout(picture, gone, staying)
-  const lost = frame ? 1 - (frame.width * frame.height) / (picture.width * picture.height) : 1
-  if (!frame || lost > worthLess * (doubt - doubtful)) return believed(parted)
-  bench.cropped = true
-  return cropped(picture, frame.x, frame.y, frame.width, frame.height)
+  const frame = parted.frame || doubt < hardlyBelieved ? null : frameWithout(picture, gone, staying)
+  bench.cropped ||= parted.frame !== undefined || frame !== null
+  return frame ? cropped(picture, frame.x, frame.y, frame.width, frame.height) : believed(parted)
 }
 
 export const notSeen = () =>
   new GenerationError(422, 'nothing_found', 'What the wish names is not to be seen in this photo.')
-
-const onHead = /\b(?:hat|cap|beanie|helmet|hood|headscarf|turban)\b/
 
 export async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   const { shop, seed } = bench
@@ -50,19 +45,15 @@ export async function removed(bench: Bench, wish: Wish): Promise<boolean> {
     done = (await bench.put(await work(bench.study.picture))) || done
   }
   // "The beard of the man" is about the beard, "the man with the beard" is not.
-  const isWearer = named[0] === 'people' && /\bwith (?:the|an?|his|her)\b/.test(wish.text)
-  if (named.includes('beard') && !isWearer)
-    done = await bench.each(wish, (face) => beardByWords(personOf(bench.study, face), 'none', seed))
-  if (named.includes('glasses') && !isWearer) done = (await withoutGlasses(bench, wish)) || done
-  if (!named.length && onHead.test(wish.text) && bench.study.faces.length)
+  const told = named.includes('people') ? toldOf(wish) : ''
+  const tells = readWish(told).all(parts)
+  const goes = (part: Part) => named.includes(part) && !tells.includes(part)
+  if (goes('beard')) done = await bench.each(wish, (face) => beardByWords(personOf(bench.study, face), 'none', seed))
+  if (goes('glasses')) done = (await withoutGlasses(bench, wish)) || done
+  const isHat = onHead.test(wish.text) && !onHead.test(told)
+  if (isHat && bench.study.faces.length)
     bench.refusal = new GenerationError(422, 'hidden_hair', 'Nobody can tell what hair is under a hat.')
-  const hasColour = wish.colours.length > 0
-  const tells = {
-    ...{ people: true, background: true, beard: isWearer, glasses: isWearer },
-    clothes: hasColour && /\b(?:in|wearing)\b/.test(wish.text),
-    hair: hasColour && /\b(?:with|has|whose)\b/.test(wish.text),
-  }
-  const isAboutPeople = named.every((part) => part in tells && tells[part as keyof typeof tells])
+  const isAboutPeople = !isHat && named.every((part) => ['people', 'background', ...tells].includes(part))
   if (named.includes('people') && isAboutPeople) {
     const seen = await bench.people()
     const people = seen.length ? seen : await peopleFromBehind(bench.study.picture)
@@ -78,7 +69,7 @@ export async function removed(bench: Bench, wish: Wish): Promise<boolean> {
     }
     if (!going.length) bench.refusal = notSeen()
   }
-  if (named.includes('thing')) {
+  if (goes('thing')) {
     await bench.settled()
     const thing = await bench.thing(wish)
     await put(async (picture) => {

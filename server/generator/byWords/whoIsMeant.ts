@@ -1,35 +1,45 @@
 import type { Bench } from '@server/generator/byWords/bench'
+import { fitting, traitsIn } from '@server/generator/byWords/traits'
 import { chosenFace } from '@server/generator/faces/chosen'
 import type { Impression } from '@server/generator/faces/impression'
 import { type KnownPerson, personOf } from '@server/generator/faces/knownPerson'
-import { hueDistance, meanColour, wearerOf } from '@server/generator/found'
-import { hairOn, personWith, type Somebody } from '@server/generator/models/people'
+import { personWith, type Somebody } from '@server/generator/models/people'
 import { movedPerson, type Way } from '@server/generator/people/arranged'
-import { type Colour, type Picture, resized } from '@server/generator/pixels/picture'
-import { orders, parts } from '@server/generator/words/vocabulary'
+import { orders } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
-import { mix, sumOf } from '@/platform/numbers'
+import { mix, smoothStep } from '@/platform/numbers'
 
-/** "The woman in red" of a group is the one who wears it. */
-export async function peopleNamed(bench: Bench, people: Somebody[], wish: Wish): Promise<Somebody[]> {
-  if (wish.all(parts).includes('clothes')) {
-    const wearer = await wearerOf(bench.study, wish.colours[0]!)
-    const found = people.filter((one) => wearer && personWith([one], wearer))
-    return found.length ? found : likest(people, bench.study.picture, wish.colours[0]!)
-  }
-  const hair = wish.all(parts).includes('hair') ? wish.colours[0] : undefined
-  if (people.length < 2 || !(hair || manOrWoman.test(wish.text))) return peopleMeant(people, wish)
-  const looks = await Promise.all(
-    people.map(async (one) => {
-      const face = bench.study.faces.find((face) => personWith([one], face))
-      return face && looksOf(personOf(bench.study, face))
-    }),
-  )
-  if (!hair) return manOrWomanMeant(people, looks, wish)
+/** Of a group whoever all fits that the words tell: "the man with the hat", "the woman in red on the left". */
+export async function peopleNamed(bench: Bench, all: Somebody[], wish: Wish): Promise<Somebody[]> {
+  if (all.length < 2) return peopleMeant(all, wish)
+  const traits = traitsIn(wish)
   const [word, man] = manOrWoman.exec(wish.text) ?? []
-  const possible = people.filter((_, index) => !word || likeness(looks[index], man !== undefined) >= 0.5)
-  return withHair(possible, bench.study.picture, hair)
+  const looks = word
+    ? await Promise.all(
+        all.map(async (one) => {
+          const face = bench.study.faces.find((face) => personWith([one], face))
+          return face && looksOf(personOf(bench.study, face))
+        }),
+      )
+    : undefined
+  const named = (people: Somebody[]) =>
+    looks
+      ? manOrWomanMeant(
+          people,
+          people.map((one) => looks[all.indexOf(one)]),
+          wish,
+        )
+      : peopleMeant(people, wish)
+  if (!traits.length) return named(all)
+  const before = all.map((_, index) => (looks ? smoothStep(likeness(looks[index], man !== undefined), 0.1, 0.55) : 1))
+  const best = await fitting(bench, all, traits, before)
+  // "The man with the hat on the left" is one of several.
+  const isOpen = several.test(wish.text) || wish.has('left', 'right', ...orders.middle, ...orders.rest)
+  const meant = isOpen && best.length > 1 ? named(all.filter((one) => best.includes(one))) : []
+  return meant.length ? meant : best.slice(0, 1)
 }
+
+const several = /\b(?:people|men|women|guys|boys|girls|ladies|children|kids|everybody|everyone|all)\b/
 
 /** From this age on. */
 const alike = 50
@@ -41,46 +51,8 @@ async function looksOf(person: KnownPerson): Promise<Impression> {
   return { age, male: age > alike ? mix(0.5, seen, 0.6) : seen }
 }
 
-/** Fewer pixels of a coarse look are no hair. */
-const leastHair = 4
-
-/** Whose hair is the most like a colour. */
-async function withHair(people: Somebody[], picture: Picture, colour: Colour): Promise<Somebody[]> {
-  let [best, least] = [[] as Somebody[], Infinity]
-  for (const one of people) {
-    const { width, height, data } = await hairOn(picture, [one])
-    const hair = data.map((value) => (value > 0.6 ? 1 : 0))
-    if (sumOf(hair) < leastHair) continue
-    const away = hueDistance(meanColour(await resized(picture, width, height), hair), colour)
-    if (away < least) [best, least] = [[one], away]
-  }
-  return best
-}
-
-/** From where to where clothes are seen, in heights of the head from its top. */
-const chest = [1.4, 3] as const
-/** Nobody tells somebody in the distance by their colours: heads are at least so large beside the largest. */
-const leastTold = 0.5
-
-/** Who has the most of a colour there; nobody has to show a face for it. */
-function likest(people: Somebody[], picture: Picture, colour: Colour): Somebody[] {
-  const largest = Math.max(...people.map(sizeOf))
-  const away = (one: Somebody) => {
-    const { mask, head } = one
-    const [top, bottom] = chest.map((down) => head.y + down * head.height) as [number, number]
-    const part = mask.map((value, at) => {
-      const y = Math.floor(at / picture.width)
-      return y >= top && y < bottom ? value : 0
-    })
-    return part.some((value) => value > 0.5) ? hueDistance(meanColour(picture, part), colour) : Infinity
-  }
-  return people
-    .filter((one) => sizeOf(one) > leastTold * largest)
-    .map((one) => ({ one, away: away(one) }))
-    .sort((one, other) => one.away - other.away)
-    .slice(0, 1)
-    .map(({ one }) => one)
-}
+/** Somebody so much smaller than the others is far behind them. */
+const leastNear = 0.5
 
 /** Heads of this size beside that of the one whom the photo is of belong to their company. */
 const companion = 0.8
@@ -127,7 +99,7 @@ export function manOrWomanMeant(
 export function peopleMeant(people: Somebody[], wish: Wish): Somebody[] {
   // Somebody far behind is on no side.
   const sizes = people.map(sizeOf).sort((one, other) => one - other)
-  const near = people.filter((one) => sizeOf(one) >= leastTold * sizes[sizes.length >> 1]!)
+  const near = people.filter((one) => sizeOf(one) >= leastNear * sizes[sizes.length >> 1]!)
   if (wish.has('left')) return near.slice(0, 1)
   if (wish.has('right')) return near.slice(-1)
   if (wish.has(...orders.middle) && people.length > 2) return people.slice(people.length >> 1, (people.length >> 1) + 1)

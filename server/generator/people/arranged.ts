@@ -31,9 +31,6 @@ export type Way = keyof typeof steps
 /** Nails and skin go on so far around what was found of a hand, in shares of its size. */
 const handEdge = 0.12
 
-/** Who took up such a share of the photo leaves a void, however well it is filled. */
-const spacious = 0.12
-
 /** Nobody believes an arm without anybody, or a bust in the air: */
 const severed = 2
 /** one that ends over so much of a head's width above a place so many heads high that shows nothing of them. */
@@ -93,8 +90,7 @@ export async function withoutPeople(
   }
   const left = whole.filter((_, index) => !isGoing[index])
   isBroken ||= await losesArm(picture, left, hole)
-  const isVoid = sumOf(hole) > spacious * hole.length
-  const frame = mayEnd && (isBroken || isVoid) ? frameWithout(picture, hole, left) : null
+  const frame = mayEnd && isBroken ? frameWithout(picture, hole, left) : null
   if (frame) {
     const { x, y, width: wide, height: high } = frame
     const cut = (mask: Values) => cutValues(mask, width, height, x, y, wide, high)

@@ -18,8 +18,23 @@ const surelyAnimal = 0.85
 /** Marks are understood in a copy of this size. */
 const markedSide = 1200
 
+interface Brushed {
+  /** What goes. */
+  thing: Values
+  /** Whoever was not meant. */
+  staying?: Values
+}
+
 /** Without what somebody went over with a brush. Of people who were only brushed against nothing goes. */
 export async function withoutMarked(picture: Picture, mask: Values, signal?: AbortSignal): Promise<Picture> {
+  const { thing, staying } = await brushedOver(picture, mask)
+  const beside = await standingBeside(picture, thing)
+  const avoid = staying ? merged(notBehind(staying, thing, picture.width, picture.height), beside) : beside
+  return believed(await takenAway(picture, thing, { staying, avoid, signal }), nonsense)
+}
+
+/** What a rough mark means, in its own outline. */
+export async function brushedOver(picture: Picture, mask: Values): Promise<Brushed> {
   const small = await within(picture, markedSide)
   const { width, height } = small
   const [who, seenPicture] = [peopleOf(small), await seenIn(small)]
@@ -35,9 +50,5 @@ export async function withoutMarked(picture: Picture, mask: Values, signal?: Abo
   const meant = await meantBy(marked, all, sessions)
   const whole = (values: Uint8ClampedArray) =>
     stretchedValues(fromMask(values), width, height, picture.width, picture.height)
-  const staying = meant.staying ? whole(meant.staying) : undefined
-  const thing = whole(meant.mask)
-  const beside = await standingBeside(picture, thing)
-  const avoid = staying ? merged(notBehind(staying, thing, picture.width, picture.height), beside) : beside
-  return believed(await takenAway(picture, thing, { staying, avoid, signal }), nonsense)
+  return { thing: whole(meant.mask), staying: meant.staying ? whole(meant.staying) : undefined }
 }

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { isEncircled, peopleMeant, thingMeant, whoStays, withoutOthers } from '@/engine/vision/fill/meant'
+import { isBrushedOver, isEncircled, peopleMeant, whoStays, withoutOthers } from '@/engine/vision/fill/meant'
 
 const size = { width: 100, height: 1 }
 const row = (from: number, until: number) =>
   Uint8ClampedArray.from({ length: size.width }, (_, at) => (at >= from && at < until ? 255 : 0))
-/** Two people, and a cup beside them. */
-const [left, right, cup] = [row(0, 30), row(35, 65), row(75, 95)]
+/** Two people. */
+const [left, right] = [row(0, 30), row(35, 65)]
 
 test.each([
   ['most of a person is that person, with what is marked close by', row(5, 42), row(0, 32), right],
@@ -33,15 +33,20 @@ test('whoever was only brushed beside a marked person stays whole', () => {
   expect(withoutOthers(row(10, 15), row(10, 15), [left, right])).toEqual(row(10, 15))
 })
 
-test('a cup goes with its handle and without the table that was painted over, but not for a spot on it', () => {
-  expect(thingMeant(row(72, 92), cup, size)).toEqual(row(73, 95))
-  expect(thingMeant(row(80, 84), cup, size)).toEqual(row(80, 84))
-  // Its ends were not worth the trouble.
-  expect(thingMeant(row(78, 93), cup, size)).toEqual(cup)
-  // Of a flower with a bee on it the rest stays.
-  expect(thingMeant(row(80, 90), cup, size)).toEqual(row(80, 90))
-  const part = row(78, 84)
-  expect(thingMeant(row(72, 92), part, size)).toEqual(row(72, 92))
+const square = { width: 40, height: 40 }
+const box = (left: number, top: number, right: number, bottom: number) =>
+  Uint8ClampedArray.from({ length: 1600 }, (_, at) => {
+    const [x, y] = [at % 40, Math.floor(at / 40)]
+    return x >= left && x < right && y >= top && y < bottom ? 255 : 0
+  })
+test.each([
+  ['two thirds of a barrier, from above', box(5, 5, 35, 23), true],
+  ['one half of it, aslant of its side', box(0, 5, 21, 35), true],
+  ['its middle, nearly to the ends', box(13, 13, 28, 28), true],
+  ['a bee that sits in the middle of a flower', box(15, 15, 25, 25), false],
+  ['what only grazes it', box(0, 5, 16, 35), false],
+])('a brush over %s', (_name, marked, isMeant) => {
+  expect(isBrushedOver(box(10, 10, 30, 30), marked, square)).toBe(isMeant)
 })
 
 test('a box drawn around a necklace means it, and not the spot in its middle', () => {

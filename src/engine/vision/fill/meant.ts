@@ -7,13 +7,12 @@ const wholePerson = 0.4
 const brushed = 0.75
 /** A mark that lies on a person by so much is about them: a scar, a bag. Their skin and clothes then go on under it. */
 const onPerson = 0.2
-/** A thing is meant as a whole when the mark and the thing share so much of what both of them cover. */
-const wholeThing = 0.55
-/** Or when the thing lies inside the mark by so much, and is so much as wide and high. */
+/** What was drawn around lies inside the mark by so much, and is so much as wide and high. */
 const [encircled, leastAcross] = [0.85, 0.5]
-
-/** Or when a mark that lies on the thing by so much covers so much of it: its ends were not worth the trouble. */
-const [onThing, brushedThing] = [0.75, 0.7]
+/** A thing is meant when so much of it was brushed over; of what goes on around the mark on all sides more. */
+const [brushedThing, brushedInside] = [0.4, 0.55]
+/** So much of its width or height a thing reaches out of a mark before anybody calls it that. */
+const reachingOut = 0.08
 
 /** Around what is meant so much of a mark counts, in shares of the longer side: hair, a strap. The rest was painted over. */
 const margin = 0.02
@@ -44,18 +43,18 @@ function whoGoes(marked: Uint8ClampedArray, people: readonly Uint8ClampedArray[]
   return people.filter((_, index) => shares[index]! > least)
 }
 
-/** Whether somebody has brushed over a thing without reaching its ends, such as the bow and the stern of a boat. */
-export function isBrushedOver(thing: ArrayLike<number>, marked: ArrayLike<number>): boolean {
-  const both = shared(marked, thing)
-  return both > onThing * sumOf(marked) && both > brushedThing * sumOf(thing)
-}
-
-/** A mark that covers most of a thing, and little else, means the thing; so does a circle drawn around it. */
-export function thingMeant(marked: Uint8ClampedArray, thing: Uint8ClampedArray, size: Size): Uint8ClampedArray {
-  const [both, all] = [shared(marked, thing), sumOf(thing)]
-  const isMeant =
-    isBrushedOver(thing, marked) || both > wholeThing * (sumOf(marked) + all - both) || isEncircled(thing, marked, size)
-  return isMeant ? closelyMarked(marked, [thing], size) : marked
+/** Whether a mark means a thing, all of it: nobody paints up to every end, and many paint over the middle alone. */
+export function isBrushedOver(thing: Uint8ClampedArray, marked: Uint8ClampedArray, { width, height }: Size): boolean {
+  const covered = shared(marked, thing) / Math.max(1, sumOf(thing))
+  if (covered < brushedThing) return false
+  const [own, mark] = [partOf(thing, width, height, 0)!, partOf(marked, width, height, 0)!]
+  const [wide, high] = [reachingOut * own.width, reachingOut * own.height]
+  const isInside =
+    own.x < mark.x - wide &&
+    own.x + own.width > mark.x + mark.width + wide &&
+    own.y < mark.y - high &&
+    own.y + own.height > mark.y + mark.height + high
+  return covered > (isInside ? brushedInside : brushedThing)
 }
 
 /** Whether a mark was drawn around a thing, or over it and a little of what is beside it. */

@@ -17,8 +17,6 @@ const enough = 8
 const worthLook = 0.08
 /** which was meant as well when so much of it is marked. */
 const wholeThing = 0.8
-/** Nobody drew around a thing that reaches further out of the mark. */
-const drawnAround = 0.85
 
 /**
  * Of a mark around the thing that is meant: the thing, what the surroundings don't have, and other whole things, which
@@ -30,8 +28,6 @@ export async function paintedAround(
   meant: Uint8ClampedArray,
   thingIn: (part: Uint8ClampedArray) => Promise<Uint8ClampedArray | undefined>,
 ): Promise<Uint8ClampedArray> {
-  const inside = meant.reduce((sum, value, at) => sum + Math.min(value, marked[at]!), 0)
-  if (inside < drawnAround * sumOf(meant)) return marked
   const painted = withoutSurroundings(picture, marked, meant)
   const left = marked.map((value, at) => (painted[at]! > 127 ? 0 : value))
   for (const part of largestPieces(left, picture.width, picture.height, 3).slice(0, 2)) {

@@ -2,6 +2,7 @@ import { partOf } from '@/engine/vision/trained/colourFit'
 import type { Sessions } from '@/engine/vision/trained/session'
 import {
   type Answer,
+  answerSizeOf,
   answersTo,
   edgesOf,
   pieceUnder,
@@ -39,33 +40,42 @@ export async function readingsOf(seenPicture: SeenPicture, tap: TapPoint, sessio
   const readings: (Reading & { worth: number })[] = []
   const [, ...guesses] = await answersTo(seenPicture, [tap], sessions)
   for (const [size, guess] of guesses.entries()) {
-    const { width, height } = guess
-    const rough = pieceUnder(guess, seenPicture, [tap])
-    const box = partOf(
-      Uint8ClampedArray.from(rough, (value) => value * 255),
-      width,
-      height,
-      0,
-    )
-    if (!box) continue
-    const scale = seenPicture.width / width
-    const [exact, , , widest] = await answersTo(seenPicture, [tap], sessions, {
-      x: box.x * scale,
-      y: box.y * scale,
-      width: box.width * scale,
-      height: box.height * scale,
-    })
-    const [own, wide] = [steadinessOf(exact!), steadinessOf(widest!)]
-    const steady = (own + wide) / 2
-    // The widest answer also holds what stands on a thing, such as the berries on a plate.
-    const answer = wide > own ? widest! : exact!
-    const inside = pieceUnder(answer, seenPicture, [tap])
-    const share = sumOf(inside) / inside.length
-    if (!share) continue
-    const sides = [box.x < 2, box.y < 2, box.x + box.width > width - 2, box.y + box.height > height - 2]
-    const isGround = sides.filter(Boolean).length >= groundSides
-    const worth = (Math.min(sureEdge, steady) + size / 100) * (isGround ? 0.5 : 1)
-    readings.push({ answer, inside, share, steady, isGround, worth })
+    const reading = await readingOf(seenPicture, tap, pieceUnder(guess, seenPicture, [tap]), sessions)
+    if (!reading) continue
+    const worth = (Math.min(sureEdge, reading.steady) + size / 100) * (reading.isGround ? 0.5 : 1)
+    readings.push({ ...reading, worth })
   }
   return readings.sort((one, other) => other.worth - one.worth)
+}
+
+/** The thing under a tap that takes up the place of a rough shape; null when there is none. */
+export async function readingOf(
+  seenPicture: SeenPicture,
+  tap: TapPoint,
+  rough: Uint8Array,
+  sessions: Sessions,
+): Promise<Reading | null> {
+  const { width, height } = answerSizeOf(seenPicture)
+  const box = partOf(
+    Uint8ClampedArray.from(rough, (value) => value * 255),
+    width,
+    height,
+    0,
+  )
+  if (!box) return null
+  const scale = seenPicture.width / width
+  const [exact, , , widest] = await answersTo(seenPicture, [tap], sessions, {
+    x: box.x * scale,
+    y: box.y * scale,
+    width: box.width * scale,
+    height: box.height * scale,
+  })
+  const [own, wide] = [steadinessOf(exact!), steadinessOf(widest!)]
+  // The widest answer also holds what stands on a thing, such as the berries on a plate.
+  const answer = wide > own ? widest! : exact!
+  const inside = pieceUnder(answer, seenPicture, [tap])
+  const share = sumOf(inside) / inside.length
+  if (!share) return null
+  const sides = [box.x < 2, box.y < 2, box.x + box.width > width - 2, box.y + box.height > height - 2]
+  return { answer, inside, share, steady: (own + wide) / 2, isGround: sides.filter(Boolean).length >= groundSides }
 }

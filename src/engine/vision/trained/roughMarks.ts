@@ -1,18 +1,10 @@
-import {
-  isBrushedOver,
-  isEncircled,
-  type Meant,
-  peopleMeant,
-  thingMeant,
-  whoStays,
-  withoutOthers,
-} from '@/engine/vision/fill/meant'
+import { isEncircled, type Meant, peopleMeant, whoStays, withoutOthers } from '@/engine/vision/fill/meant'
 import { paintedAround } from '@/engine/vision/fill/painted'
 import type { Box } from '@/engine/vision/seen'
 import { bodiesAt } from '@/engine/vision/trained/bodiesAt'
-import { partOf, reducedMask, wholeOf } from '@/engine/vision/trained/colourFit'
+import { thingsBrushed } from '@/engine/vision/trained/brushedThings'
+import { partOf } from '@/engine/vision/trained/colourFit'
 import { largestPieces } from '@/engine/vision/trained/pieces'
-import { drawnIn, readingsOf, sureEdge } from '@/engine/vision/trained/readings'
 import type { Sessions } from '@/engine/vision/trained/session'
 import type { Studied } from '@/engine/vision/trained/studied'
 import { objectAt, type TapPoint } from '@/engine/vision/trained/tapModel'
@@ -39,13 +31,8 @@ export async function meantBy(
     const mark = withWholePeople(painted, all)
     people = await bodiesAt(mark, people, all, sessions)
     const meant: Meant = peopleMeant(mark, people, picture)
-    const inside = meant.mask === mark ? await thingInside(mark, all, sessions) : undefined
-    const thing =
-      inside ??
-      (meant.people
-        ? undefined
-        : ((await thingAround(mark, all, sessions)) ?? likest(mark, await thingsUnder(mark, all, sessions))))
-    const mask = thing ? thingMeant(mark, thing, picture) : meant.mask
+    const thing = meant.mask === mark ? await thingUnder(mark, all, sessions) : undefined
+    const mask = thing ?? meant.mask
     const thingIn = async (part: Uint8ClampedArray) =>
       (await objectAt(picture, all.seenPicture, [middleOf(part, picture).point], sessions))[0]?.mask
     const around = mask === mark ? mark : await paintedAround(picture, mark, mask, thingIn)
@@ -88,22 +75,16 @@ export async function outlined(
   return whole
 }
 
-/** The thing that a mark was painted into without reaching its ends; of several the largest. */
-async function thingAround(mark: Uint8ClampedArray, { picture, seenPicture }: Studied, sessions: Sessions) {
-  const readings = await readingsOf(seenPicture, middleOf(mark, picture).point, sessions)
-  const whole = readings
-    .filter(({ steady, isGround }) => steady > sureEdge && !isGround)
-    .sort((one, other) => other.share - one.share)
-    .find(({ answer: { width, height }, inside }) =>
-      isBrushedOver(inside, reducedMask(mark, picture.width, wholeOf(picture), width, height)),
-    )
-  return whole && drawnIn(picture, whole)
-}
-
-/** The thing that a mark was drawn around: a necklace has nothing of it in the middle, where a tap would see a neck. */
-async function thingInside(mark: Uint8ClampedArray, { picture, seenPicture }: Studied, sessions: Sessions) {
-  const things = await objectAt(picture, seenPicture, [], sessions, middleOf(mark, picture).box)
-  return things.map(({ mask }) => mask).find((thing) => isEncircled(thing, mark, picture))
+/** What a mark was drawn around or over. A necklace has nothing of it in the middle, where a tap would see a neck. */
+async function thingUnder(mark: Uint8ClampedArray, all: Studied, sessions: Sessions) {
+  const { picture, seenPicture, people } = all
+  const { point, box } = middleOf(mark, picture)
+  const inside = (await objectAt(picture, seenPicture, [], sessions, box))
+    .map(({ mask }) => mask)
+    .find((thing) => isEncircled(thing, mark, picture))
+  const isAround = inside && inside[point.y * picture.width + point.x]! < 128
+  const isWorn = isAround && peopleMeant(mark, people.people, picture).people
+  return isWorn ? inside : ((await thingsBrushed(mark, all, sessions)) ?? inside)
 }
 
 async function thingsUnder(mark: Uint8ClampedArray, { picture, seenPicture }: Studied, sessions: Sessions) {

@@ -154,13 +154,14 @@ export function pieceUnder(
   return filledHoles(taps.length ? pieceAt(inside, width, height, taps) : inside, width, height, inside.length / 500)
 }
 
-function overlap(one: Uint8Array, other: Uint8Array): number {
+/** How much two shapes share of what both of them cover. */
+export function overlap(one: Uint8Array, other: Uint8Array): number {
   let [both, either] = [0, 0]
   for (let at = 0; at < one.length; at++) {
     both += one[at]! & other[at]!
     either += one[at]! | other[at]!
   }
-  return both / either
+  return both / Math.max(1, either)
 }
 
 /** From 0 to 1: as soft as the answer was unsure, but never against the cleaned shape. */
