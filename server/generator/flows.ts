@@ -73,7 +73,7 @@ export const flows: Record<FlowId, Flow> = {
   },
   littlefigure: async ({ picture, seed, attempt }) => {
     const sitter = await personIn(picture)
-    return exact(await littleFigureOf(sitter, seedFor(seed, sitter), attempt))
+    return exact(await littleFigureOf(sitter, seedFor(seed, sitter), attempt, picture))
   },
   emotions: async ({ picture }) => {
     const { study, face } = await personIn(picture)

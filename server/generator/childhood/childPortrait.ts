@@ -61,8 +61,10 @@ const isKept = ({ own, hat, scarf, hair }: Looks): boolean =>
 function ofBoth(parents: readonly [Looks, Looks], girl: boolean, random: Random): Looks {
   const fits = ({ hair, isMan }: Looks) => hair.length * (girl ? 1 : -1) + (isMan === girl ? 0 : 0.5)
   const [one, other] = fits(parents[1]) > fits(parents[0]) ? [parents[1], parents[0]] : parents
-  const between = (name: 'skin' | 'hair' | 'young') =>
-    mixed(one.colours[name], other.colours[name], mix(0.35, 0.65, random()))
+  const skin = mixed(one.colours.skin, other.colours.skin, mix(0.35, 0.65, random()))
+  // Red and blond are what a family sees first; the mean of two heads of hair would be mud.
+  const isOther = vividness(other.colours.young) > vividness(one.colours.young)
+  const hair = mixed(one.colours.young, other.colours.young, isOther ? 0.75 : 0.25)
   const brows = random() < 0.5 ? one : other
   // Brown eyes are handed down before light ones.
   const eyes = brightness(one.colours.eyes) < brightness(other.colours.eyes) ? one : other
@@ -70,13 +72,12 @@ function ofBoth(parents: readonly [Looks, Looks], girl: boolean, random: Random)
     ...one,
     likeness: likenessBetween(one.likeness, other.likeness, () => (random() < 0.5 ? 0.15 : 0.85)),
     brows: brows.brows,
+    hair: { ...one.hair, straight: mix(one.hair.straight, other.hair.straight, 0.35) },
     glasses: null,
     hat: null,
     own: one.hat ? null : one.own,
     colours: {
-      skin: between('skin'),
-      hair: between('hair'),
-      young: between('young'),
+      ...{ skin, hair, young: hair },
       grey: 0,
       ends: null,
       eyes: eyes.colours.eyes,
@@ -85,6 +86,8 @@ function ofBoth(parents: readonly [Looks, Looks], girl: boolean, random: Random)
     },
   }
 }
+
+const vividness = (colour: Colour) => Math.max(...colour) - Math.min(...colour)
 
 /** A portrait as from an animated film: round forms, one warm lamp, and everything by which friends know somebody. */
 async function childPortrait(child: Looks, girl: boolean, isOwnHair: boolean, seed: number): Promise<Picture> {

@@ -2,6 +2,7 @@ import type { Outfit } from '@server/generator/characters/clothes'
 import { clothesTones } from '@server/generator/characters/colours'
 import { outfitOf, type Worn, wornIn } from '@server/generator/characters/worn'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
+import type { Below } from '@server/generator/figures/below'
 import { type Garments, garmentsOn } from '@server/generator/figures/garments'
 import type { Looks } from '@server/generator/heads/looks'
 import { brightness, hex } from '@server/generator/pixels/colour'
@@ -14,6 +15,8 @@ export interface Dress {
   /** On a white collar. */
   tie?: 'long' | 'bow'
   clothes: readonly [main: string, second: string]
+  /** Where the photo shows the whole person. */
+  below?: Below | null
 }
 
 /** What people wear of whom the photo shows the head alone. */

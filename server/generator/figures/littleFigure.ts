@@ -1,5 +1,6 @@
 import { reachOf } from '@server/generator/characters/scene'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
+import { belowIn } from '@server/generator/figures/below'
 import { figureBody } from '@server/generator/figures/body/body'
 import type { FigurePose } from '@server/generator/figures/body/hand'
 import { boxSize, displayOf, type FigureBase, figureEye, moulded } from '@server/generator/figures/display'
@@ -21,11 +22,20 @@ const poses: Record<'small' | 'large', readonly FigurePose[]> = {
   large: ['hips', 'easy', 'wave', 'thumb'],
 }
 
-/** The person as a little figure. Every further attempt shows another pose and another place. */
-export async function littleFigureOf(sitter: KnownPerson, seed: number, attempt = 0): Promise<Picture> {
+/**
+ * The person as a little figure. Every further attempt shows another pose and another place. `photo` is the whole one, for
+ * clothes further down.
+ */
+export async function littleFigureOf(
+  sitter: KnownPerson,
+  seed: number,
+  attempt = 0,
+  photo?: Picture,
+): Promise<Picture> {
   refuseTurned(sitter)
   const looks = await looksOf(sitter)
-  return displayed(looks, await dressOf(sitter, looks, seed), seed, attempt)
+  const below = await belowIn(photo ?? sitter.study.picture, (await sitter.appearance()).skinColour)
+  return displayed(looks, { ...(await dressOf(sitter, looks, seed)), below }, seed, attempt)
 }
 
 /** A little figure with a big head, around the origin; its soles stand at `figureFloor`. */

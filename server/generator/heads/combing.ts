@@ -33,12 +33,14 @@ export function* rootsOn(skull: Distance, count: number, lowest: number, groom: 
 /** Nearly all hair that is seen begins in one place; what grows further down only fills it. */
 export function* combedRoots(skull: Distance, groom: Groom, random: Random): Generator<Vec> {
   // What is short does not reach the other side.
-  const [lowest, own] = groom.tips === null ? [0.4, 0.55] : [-4.2, 0.12]
-  for (const root of rootsOn(skull, 1500, lowest, groom, random)) {
+  const [lowest, own] = groom.tips === null ? [0.4, 0.55] : [-4.2, groom.fringe ? 0.35 : 0.12]
+  // Smooth long hair alone lies in broad locks.
+  const count = groom.tips === null || groom.fringe || groom.curl > 0.1 ? 3000 : 1500
+  for (const root of rootsOn(skull, count, lowest, groom, random)) {
     const [x, y, z] = root
     const away = fromSource(root, groom)
     const way = wayOf(root, groom)
-    const share = way === 'forwards' ? 0.65 : mix(0.12, own, smoothStep(away, 3, 7))
+    const share = way === 'forwards' ? 0.65 : mix(groom.fringe ? 0.25 : 0.12, own, smoothStep(away, 3, 7))
     if (away > 1.6 && random() > share) continue
     const parting = partingAt(z, groom)
     yield away < 1.6 && y > 5 && way === 'aside'
@@ -137,7 +139,9 @@ export function lineFrom(
   // Hair from the parting lies over what grows further down.
   const reach = combedTo === 'forwards' ? 10 : 5.5
   const over = mix(tips === null ? 0.5 : 0.25, 1, smoothStep(fromSource(root, groom), reach, 0.5))
-  const layer = 0.12 + lift * parted * crown * (0.2 + 0.8 * high) * over
+  // What is combed up stands over the forehead, not beside the head.
+  const stands = isBack ? Math.min(lift, mix(1, lift, smoothStep(Math.abs(x), 6, 2.5))) : lift
+  const layer = 0.12 + mix(Math.min(0.35, 0.2 * lift), stands, high) * parted * crown * over
   let place = plus(root, times(normal, 0.02))
   const drawn = tie && !isFringe ? unit(minus(tie, root)) : combed
   // Hair that is tied low leaves its parting sideways before it turns back.

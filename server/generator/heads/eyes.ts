@@ -13,8 +13,8 @@ export const eyeBalls = ({ eye, age: { grown } }: Sculpture, iris: Light, ahead:
   sides.map((side) => {
     const [x, y, z] = eye.centre
     // Large eyes that meet before the face would squint.
-    const gaze = unit([ahead[0] * 0.55 + side * 0.02, ahead[1] * 0.5 + 0.02, 1])
-    const size = mix(0.58, 0.5, grown)
+    const gaze = unit([ahead[0] * 0.55 + side * 0.02, ahead[1] * 0.5 + mix(0.09, 0.06, grown), 1])
+    const size = (eye.wide * mix(0.63, 0.52, grown)) / eye.radius
     return ball(
       [x * side, y, z],
       [eye.radius, eye.radius, eye.radius],
@@ -95,45 +95,16 @@ export const lashes = ({ eye }: Sculpture, girl: boolean): Mesh[] =>
     return girl ? [line, ...single] : [line]
   })
 
-interface BrowForm {
-  /** 1 is usual. */
-  thick: number
-  high: number
-  arch: number
-  rise: number
-}
-
-/** From the nose outwards: a grown face has its own, a child's is a bow over the eye. */
-function browLine({ eye, brow }: Sculpture, form: BrowForm): (along: number) => readonly [x: number, y: number] {
-  if (brow)
-    return (along) => {
-      const way = clamp(along) * (brow.length - 1)
-      const from = Math.min(brow.length - 2, way | 0)
-      const [one, other] = [brow[from]!, brow[from + 1]!]
-      return [mix(one[0], other[0], way - from), mix(one[1], other[1], way - from)]
-    }
-  const high = eye.centre[1] + eye.upper + 0.25 + 0.2 * form.high
-  return (along) => {
-    const bow = (0.8 + 0.2 * form.arch) * Math.sin(Math.PI * clamp(along * 0.72 + 0.12))
-    return [
-      mix(1.3, 5.5, along),
-      high + bow - 0.6 * along ** 3 + 0.18 * (along - 0.35) + 0.16 * form.rise * (along - 0.4),
-    ]
-  }
-}
-
-/** Soft brows of single hairs. */
-export function browsOf(head: Sculpture, colour: Light, form: BrowForm, seed: number): Mesh {
+/** Soft brows of single hairs; `thick` is 1 for usual ones. */
+export function browsOf({ brow, front, age: { strong } }: Sculpture, colour: Light, thick: number, seed: number): Mesh {
   const random = randomFrom(seed)
-  const { strong } = head.age
-  const line = browLine(head, form)
-  const thickAt = (along: number) =>
-    head.brow
-      ? mix(0.34, 0.41, strong) * (1 - 0.72 * smoothStep(along, 0.4, 1)) * smoothStep(along, -0.14, 0.14)
-      : 0.34 * (1 - 0.75 * along ** 1.6) * smoothStep(along, -0.12, 0.2)
   const place = (along: number, across: number): [number, number] => {
-    const [x, y] = line(along)
-    return [x, y + across * form.thick * thickAt(along)]
+    const way = clamp(along) * (brow.length - 1)
+    const from = Math.min(brow.length - 2, way | 0)
+    const [one, other] = [brow[from]!, brow[from + 1]!]
+    const half =
+      mix(0.33, 0.4, strong) * thick * (1 - 0.7 * smoothStep(along, 0.45, 1)) * smoothStep(along, -0.12, 0.22)
+    return [mix(one[0], other[0], way - from), mix(one[1], other[1], way - from) + across * half]
   }
   const strands: Strand[] = []
   const tones: number[] = []
@@ -147,7 +118,7 @@ export function browsOf(head: Sculpture, colour: Light, form: BrowForm, seed: nu
       for (let step = 0; step <= 4; step++) {
         const [x, y] = place(along + step * 0.045 * (1 - stands), across * (1 - 0.07 * step))
         const up = y + step * 0.11 * (stands + 0.15)
-        line.push([x * side, up, head.front(x, up) + 0.05 + 0.07 * Math.sin((step / 4) * Math.PI)])
+        line.push([x * side, up, front(x, up) + 0.05 + 0.07 * Math.sin((step / 4) * Math.PI)])
         out.push(unit([x * 0.12 * side, 0.2, 1]))
       }
       strands.push({ line, out })

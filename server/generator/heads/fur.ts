@@ -55,7 +55,7 @@ export function heightOf(cover: Values, head: Sculpture, most?: number): Values 
     if (most !== undefined) {
       // A beard hangs from the jaw, in front of the throat.
       const hangs = head.front(0, head.chin + 0.9) + most * 0.4 - 0.035 * x * x - 0.3 * Math.max(0, head.chin - y)
-      return isHead(at) ? ground[at]! + most * smoothStep(inner[at]!, -0.5, 1.3) : hangs
+      return isHead(at) ? ground[at]! + most * smoothStep(inner[at]!, -0.3, 2.4) : hangs
     }
     if (!isHead(at)) return rim
     const turn = clamp((Math.atan2(x, y - skull.y) / 1.73 + 1) * 0.5 * steps, 0, steps - 0.01)

@@ -55,8 +55,12 @@ export const underHair =
 /** Only the front parts; on the crown hair turns from one side to the other without a gap. */
 export const partingAt = (z: number, { part }: Groom) => part * smoothStep(z, -7, 1)
 
+/** It covers the end of any parting. */
+const fringeFrom = -1.5
+
 /** A fringe grows from the front of the head and has no parting; its ends meet the hair beside the face. */
-export const isInFringe = ([x, y, z]: Vec, chance: number) => z > 0.8 && Math.abs(x) < 4.6 + 1.8 * chance && y > 6.4
+export const isInFringe = ([x, y, z]: Vec, chance: number) =>
+  z > fringeFrom && Math.abs(x) < 5.4 + 1.4 * chance && y > 6.4
 
 /** Where the hair around a place is combed to. */
 export function wayOf(root: Vec, { fringe, tips, comb }: Groom): 'forwards' | 'back' | 'aside' {
@@ -70,7 +74,7 @@ export function fromSource(root: Vec, groom: Groom): number {
   const [x, y, z] = root
   switch (wayOf(root, groom)) {
     case 'forwards':
-      return Math.max(0, z - (groom.tips === null && groom.comb[0] <= groom.comb[2] ? -6 : 0.8))
+      return Math.max(0, z - (groom.tips === null && groom.comb[0] <= groom.comb[2] ? -6 : fringeFrom))
     case 'back':
       return z > -1.2 ? Math.max(0, y - hairlineAt(x, groom)) : 9
     case 'aside':

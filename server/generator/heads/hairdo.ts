@@ -1,5 +1,5 @@
 import { combedRoots, drawnRoots, lineFrom, outwards, rootsOn } from '@server/generator/heads/combing'
-import { type Groom, type HairTone, hairlineAt } from '@server/generator/heads/groom'
+import { type Groom, type HairTone, hairlineAt, isInFringe } from '@server/generator/heads/groom'
 import { coilOn, type Lock, locksOf } from '@server/generator/heads/locks'
 import type { Sculpture } from '@server/generator/heads/sculpture'
 import { noiseFrom, randomFrom } from '@server/generator/pixels/random'
@@ -42,7 +42,7 @@ function longHair(head: Sculpture, groom: Groom, tone: HairTone, seed: number): 
     const lock = random()
     const phase = mix(noise(root[0] * 0.04 + 7, root[2] * 0.04) * 7 + lock * 0.6, lock * 6.28, curly)
     // Curls push each other away.
-    const room = curly * 2.4 * random()
+    const room = curly * mix(0.5, 2.4, smoothStep(groom.lift, 1.3, 2.1)) * random()
     const spread = line.map(
       ([right, up, ahead], at): Vec => [right + Math.sign(right) * room * smoothStep(at * step, 5, 13), up, ahead],
     )
@@ -50,7 +50,8 @@ function longHair(head: Sculpture, groom: Groom, tone: HairTone, seed: number): 
       const free = isPressed ? smoothStep(line[at]![1], 7.5, 4.5) : 1
       return free * Math.max(0.2, swings) * smoothStep(at * step, mix(5, 0, curly), mix(11, 3, curly))
     })
-    return [{ line: waves, out, lock, point: y > 0 ? 0.4 : mix(0.75, 0.35, curly) }]
+    const isFringe = groom.fringe !== null && isInFringe(root, 0.5)
+    return [{ line: waves, out, lock, isFringe, point: isFringe ? 0.1 : mix(0.4, 0.3, curly) }]
   })
   // What hangs side by side ends in one point.
   const ends = new Map<string, { sum: Vec; count: number }>()
@@ -68,11 +69,11 @@ function longHair(head: Sculpture, groom: Groom, tone: HairTone, seed: number): 
     end.count++
   }
   return locksOf(
-    grown.map(({ line, out, lock, point }): Lock => {
+    grown.map(({ line, out, lock, isFringe, point }): Lock => {
       const last = line.length - 1
       const { sum, count } = endOf(line)
       const drawn = minus(times(sum, 1 / count), line[last]!)
-      const wide = mix(1.5, 1, curly) * mix(0.75, 1.15, lock)
+      const wide = (isFringe ? 0.75 : mix(1.5, 0.72, smoothStep(groom.curl, 0.2, 0.6))) * mix(0.75, 1.15, lock)
       const long = last * step
       return {
         line: line.map((place, at) => plus(place, times(drawn, point * smoothStep(at / last, 0.3, 1)))),
@@ -81,8 +82,8 @@ function longHair(head: Sculpture, groom: Groom, tone: HairTone, seed: number): 
         half: (share) =>
           wide *
           mix(0.6, 1, smoothStep(share * long, 0, 5)) *
-          Math.sqrt(clamp(share * long + 0.05)) *
-          Math.sqrt(Math.max(0, 1 - smoothStep(share, 0.5, 1.02))),
+          Math.sqrt(clamp(share * long + 0.3)) *
+          Math.sqrt(Math.max(0, 1 - smoothStep(share, 0.72, 1.01))),
       }
     }),
     tone,
@@ -113,15 +114,14 @@ function shortHair(head: Sculpture, groom: Groom, tone: HairTone, seed: number):
     const swing = (at: number) => swings * smoothStep(at * step, mix(7, 0, curly), mix(10, 3, curly))
     // Below a hat there is no room.
     const pressed = groom.lift < 0.2 ? 0.5 : 1
-    const wide =
-      pressed * (groom.tie ? 0.6 : mix(1.1, 0.7, curly) * mix(0.5, 1, smoothStep(long, 1, 4))) * mix(0.8, 1.2, shade)
+    const wide = pressed * (groom.tie ? 0.6 : 0.6 * mix(0.5, 1, smoothStep(long, 1, 4))) * mix(0.8, 1.2, shade)
     return [
       {
         ...{ line: waved(line, out, phase, (step * 6.28) / every, swing), out, shade },
         half: (share) =>
           wide *
           Math.max(groom.tie ? 0.3 : 0.5 * edge, Math.sqrt(clamp(share * long + 0.05))) *
-          Math.sqrt(Math.max(0, 1 - smoothStep(share, 0.45, 1.02))),
+          Math.sqrt(Math.max(0, 1 - smoothStep(share, 0.65, 1.01))),
       },
     ]
   })

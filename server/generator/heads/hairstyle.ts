@@ -145,7 +145,7 @@ export function groomOf(form: HairForm, head: Sculpture): Groom {
   const tall = smoothStep(high, 0.42, 0.68)
   const usual: Groom = {
     // Short hair is combed over from one side.
-    part: isLong ? part * 4 : (part < 0 ? -1 : 1) * mix(3.4, 5.4, tall),
+    part: isLong ? part * (hasFringe(form) ? 2 : 4) : (part < 0 ? -1 : 1) * mix(3.4, 5.4, tall),
     ...{ top: 4, sides: 2, tips: isLong ? head.chin - clamp(length, -0.3, mix(0.7, 1, head.age.grown)) * 10 : null },
     tie: null,
     forehead: head.age.grown * foreheadOf(form),
@@ -167,7 +167,7 @@ export function groomOf(form: HairForm, head: Sculpture): Groom {
     return {
       ...{ ...usual, top: 3.4 + 1.9 * tall, sides: mix(1.6, 1.1, tall), curl: 0.35 * curl },
       ...(tall > 0.5
-        ? { part: 0, comb: [0.3, 0.7, -0.9], lift: 1 + 1.2 * tall }
+        ? { part: 0, comb: [0.3, 0.7, -0.9], lift: 1 + 1.2 * tall + 1.5 * smoothStep(high, 0.6, 0.72) }
         : { comb: [mix(1, 0.5, tall), 0.3 + 0.6 * tall, 0.1], lift: 0.9 + 1.1 * tall }),
     }
   if (style === 'side') {
@@ -195,7 +195,8 @@ function foreheadOf(form: HairForm): number {
 /** Hair that hangs over the forehead ends where it does in the photo. */
 function fringeOf(form: HairForm, { eye }: Sculpture): Groom['fringe'] {
   if (!hasFringe(form)) return null
-  const { edge } = form
+  // Single locks of the photo would look like cuts.
+  const edge = form.edge.map((up, at, all) => up / 2 + ((all[at - 1] ?? up) + (all[at + 1] ?? up)) / 4)
   const brows = eye.centre[1] + eye.upper + 0.7
   return (x) => {
     const way = clamp((x / 14 + 0.3) / 0.05, 0, edge.length - 1.001)

@@ -131,10 +131,8 @@ export function headOf(
     browsOf(
       head,
       blend(tone, browColour, clamp(Math.max(0.38 + brows.dark, 0.85 * isBlack))),
-      {
-        ...{ high: likeness.brows, arch: likeness.arch, rise: likeness.rise },
-        thick: clamp(brows.thick / 0.045, 0.55, 1.5) * mix(0.8, 0.87, age.grown),
-      },
+      // People are known by heavy or fine ones.
+      clamp((brows.thick / 0.045) ** 1.5, 0.5, 1.8),
       seed,
     ),
     // Dark ones hide the eyes, and belong to the summer.
@@ -236,8 +234,13 @@ function lipsOf(seen: Colour, tone: Light, soft: boolean, { grown }: Age): Light
   return blend(natural, own, 0.75 * painted)
 }
 
-/** Eyes are seen from afar. */
-const bright = (eyes: Colour, least: number): Colour => scaled(eyes, clamp(least / (brightness(eyes) + 0.01), 1, 1.5))
+/** Eyes are seen from afar, but large ones look more colourful than they are: grey-blue would be a cornflower. */
+function bright(eyes: Colour, least: number): Colour {
+  const light = brightness(eyes)
+  const cold = eyes[2] / (eyes[0] + 0.01)
+  const grey = 0.2 * smoothStep(cold, 0.8, 1.1) + 0.35 * smoothStep(cold, 1.1, 1.6)
+  return scaled(mixed(eyes, [light, light, light], grey), clamp(least / (light + 0.01), 1, 1.5))
+}
 
 /** Hair that is not dyed is never green, and only grey without a warm tone. */
 function hairTone(seen: Colour, grey: number): HairTone {

@@ -95,12 +95,12 @@ function combed(locks: readonly Lock[], { dark, light, ends }: HairTone): Surfac
         Math.sin(bent * 7 + own) * 0.4 + Math.sin(bent * 17 + own * 3) * 0.35 + Math.sin(bent * 31 + own * 7) * 0.25
       const edge = smoothStep(Math.abs(across), 0.55, 1)
       const lightness = clamp(
-        0.3 + 0.24 * (locks[index]!.shade - 0.5) + 0.1 * fine + 0.34 * smoothStep(spot.v, 0, 0.8) - 0.3 * edge,
+        0.42 + 0.24 * (locks[index]!.shade - 0.5) + 0.1 * fine + 0.34 * smoothStep(spot.v, 0, 0.8) - 0.3 * edge,
       )
       const root = blend(dark, light, lightness)
       const hair = ends ? blend(root, ends, (0.6 + 0.4 * lightness) * smoothStep(spot.v + 0.1 * fine, 0.3, 0.8)) : root
       ;[spot.red, spot.green, spot.blue] = scaled(hair, 1 - 0.35 * edge)
-      spot.gloss = (0.55 + 0.2 * fine) * fair * (1 - edge)
+      spot.gloss = (0.42 + 0.16 * fine) * fair * (1 - edge)
       spot.tight = 24
     },
   }

@@ -18,6 +18,7 @@ import {
   isCropped,
   isSweptBack,
   isTied,
+  longHair,
   standsUp,
   styleOf,
   tied,
@@ -25,7 +26,7 @@ import {
 import { isLeaves, type SeenHat } from '@server/generator/heads/hat'
 import { headscarfIn } from '@server/generator/heads/headscarf'
 import { lightEyes } from '@server/generator/heads/lightEyes'
-import { type Likeness, likenessOf } from '@server/generator/heads/likeness'
+import { type Likeness, likenessOf, openingIn } from '@server/generator/heads/likeness'
 import { asShown, besideOthers, besideShade, outOfDimLight } from '@server/generator/heads/skinColour'
 import {
   besideFairHair,
@@ -128,7 +129,7 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const shown = asShown(hasHair ? besideFairHair(likelyTone, seen) : likelyTone, study, looks, hasHair && !looks.hat)
   // Blond hair tells more than anything else.
   const weighed = mixed(besideOthers(shown, study, looks), shown, hasHair ? isFair(seen) : 0)
-  const likeness = likenessOf(person.features(), isMan)
+  const likeness = likenessOf(person.features(), isMan, openingIn(face.landmarks))
   const clearEyes = lightEyes(study.picture, face)
   const toned = byDay(outOfDimLight(weighed, likelyTone, looks.skinColour), day)
   const lit = asOlive(
@@ -192,18 +193,10 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   // Dark brown hair in the shade is no black hair.
   const isSure = smoothStep(black, 0.35, 0.9)
   const blackened = (hair: Colour) => mixed(hair, scaled(hair, Math.min(1, 0.1 / (brightness(hair) + 0.01))), isSure)
-  // Men hardly ever bleach their hair: below the sky it only looks much lighter than their brows.
-  const lightest = isMan ? mix(1, 0.24, smoothStep(brows.dark, 0.55, 0.76) * (1 - grey)) : 1
-  const asBrows = (hair: Colour) => scaled(hair, Math.min(1, lightest / (brightness(hair) + 0.01)))
   // What is dyed in no natural colour is known by that, and there is nothing to guess.
   const dyed = hasHair && hasColours ? isDyed(plain) : 0
   // Smooth hair that is lighter than a fair face is white-blond in light of any colour.
   const platinum = hasHair && isPale ? isLighter * smoothStep(straight, 0.5, 0.6) : 0
-  const untold = (hair: Colour) => {
-    const likelyBrown = tinted * (1 - grey) * smoothStep(brightness(hair), 0.1, 0.17)
-    const natural = mixed(asBrows(blackened(hair)), darkBrown, likelyBrown)
-    return mixed(mixed(natural, whiteBlond, platinum), plain, dyed)
-  }
   // Smooth hair forms no small curls, however dark the face before a window is.
   const style = styleOf(study, face, looks, straight, isMan, brightness(likelyTone) < 0.53 && straight < 0.62)
   const { yaw, pitch, roll } = person.headTurn()
@@ -223,6 +216,17 @@ export async function looksOf(person: KnownPerson): Promise<Looks> {
   const isAside = Math.max(Math.abs(yaw), Math.abs(pitch), Math.abs(roll)) > 14
   const scarf = headscarfIn(study, face, looks)
   const seenForm = hairFormOf(study.picture, face, looks.hair, style, straight)
+  // Men hardly ever bleach their hair: below the sky it only looks much lighter than their brows. The sun
+  // does it to long hair.
+  const lightest = isMan
+    ? mix(1, seenForm.length > longHair ? 0.55 : 0.27, smoothStep(brows.dark, 0.55, 0.76) * (1 - grey))
+    : 1
+  const asBrows = (hair: Colour) => scaled(hair, Math.min(1, lightest / (brightness(hair) + 0.01)))
+  const untold = (hair: Colour) => {
+    const likelyBrown = tinted * (1 - grey) * smoothStep(brightness(hair), 0.1, 0.17)
+    const natural = mixed(asBrows(blackened(hair)), darkBrown, likelyBrown)
+    return mixed(mixed(natural, whiteBlond, platinum), plain, dyed)
+  }
   // Whoever has a beard wears no girl's knot that nobody sees, whatever else the face seems to be.
   const isShaven = beard.cover < 0.21
   const isDrawnBack = !isMan && isShaven && !isTied(seenForm) && isSweptBack(seenForm)

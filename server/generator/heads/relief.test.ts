@@ -28,9 +28,24 @@ it.each([
   expect(own! - plain!).toBeLessThan(most)
 })
 
-it('draws brows where a grown face has them, above its larger eyes', () => {
-  const [high, usual] = [headWith(grown, brows, [0, 0.5, 0]), headWith(grown)]
-  const heightOf = ({ brow }: typeof high) => brow![2]![1]
+it.each([
+  ['a grown face', grown],
+  ['a child', childhood],
+])('draws brows as high above the eyes of %s as they are', (_, age) => {
+  const [high, usual] = [headWith(age, brows, [0, 0.5, 0]), headWith(age)]
+  const heightOf = ({ brow }: typeof high) => brow[2]![1]
   expect(heightOf(high) - heightOf(usual)).toBeGreaterThan(0.3)
   expect(heightOf(usual)).toBeGreaterThan(usual.eye.centre[1] + usual.eye.upper)
+})
+
+it.each([
+  ['a grown face', grown],
+  ['a child', childhood],
+])('keeps narrow eyes narrow and round ones round on %s', (_, age) => {
+  const plain = canon.points.map((): Vec => [0, 0, 0])
+  const [narrow, round] = [0.2, 0.34].map((open) => {
+    const { wide, upper, lower } = sculptureOf(likenessOf(plain, true, open), age, false).eye
+    return (upper + lower) / (2 * wide)
+  })
+  expect(narrow! / round!).toBeLessThan(0.72)
 })

@@ -5,7 +5,7 @@ import { cushion, withinOutline } from '@server/generator/heads/outline'
 import { faced } from '@server/generator/heads/relief'
 import { type Distance, egg, joined, without } from '@server/generator/render/solid'
 import { plus, times, type Vec } from '@server/generator/render/vector'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** What tells one face from another; 0 is usual, most values lie between -1 and 1. */
 export interface FaceForm {
@@ -71,8 +71,8 @@ export interface Sculpture {
   front(x: number, y: number): number
   /** The left one of the picture is its mirror image. */
   eye: EyeForm
-  /** Places along the right one, from the nose outwards; a child's lies over its eyes. */
-  brow: readonly Place[] | null
+  /** Places along the right one, from the nose outwards. */
+  brow: readonly Place[]
   mouth: MouthForm
   /** Height of its tip. */
   nose: number
@@ -186,8 +186,8 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
   const laugh = form.laugh < 0.4 ? 0 : mix(0.6, 1, form.laugh)
   // Round cheeks are enough for a child.
   const broad = by(Math.min(1, form.wide), form.wide)
-  const long = 1 - by(0.045, 0.04) * broad
-  const wide = 1 + by(0.03, 0.045) * broad
+  const long = 1 - by(0.055, 0.04) * broad
+  const wide = 1 + by(0.05, 0.045) * broad
   const jaw = by(Math.min(1, form.jaw), form.jaw)
   const eyeX = by(3.35, 3.2) + by(0.18, 0.16) * form.apart
   const eyeY = by(1.8, 2.4)
@@ -206,7 +206,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
       (y - 2.6) * 0.97 + eyeY + 1.5 * up,
     ]
   })
-  const chin = mix(-5.9 * long - 0.32 * form.chin, outline.at(-1)![1], shaped)
+  const chin = mix(-6.5 * long - 0.32 * form.chin, outline.at(-1)![1], shaped)
   /** How wide this face is at a height of a child's head, beside the usual one: no child has a heavy jaw. */
   const widths = form.outline
     .slice(4, -3)
@@ -221,8 +221,8 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
   const own = (index: number) => plus(canon.points[index]!, features[index]!)
   const drawnAt = (y: number) => (y - 2.6) * 0.97 + eyeY
   const nose = by(-0.75 - 0.34 * form.noseLength, drawnAt(own(place.noseBase)[1]) + 0.5)
-  const [cheekX, cheekY] = [by(3.75, 4.05) * wide, by(-1.35, -0.75 + 0.45 * form.smile) * long]
-  const full = by(2.65, 1.5) + 0.24 * (jaw > 0 ? 0.4 : 1) * jaw * (1 - 0.6 * grown)
+  const [cheekX, cheekY] = [by(3.6, 4.05) * wide, by(-1.35, -0.75 + 0.45 * form.smile) * long]
+  const full = by(2.3, 1.5) + 0.24 * (jaw > 0 ? 0.4 : 1) * jaw * (1 - 0.6 * grown)
   const chinWide = by(1.7 + 0.25 * form.square, 1.85 + 0.4 * strong + 0.22 * form.square) + by(0.12, 0) * jaw
 
   const within = withinOutline(outline)
@@ -265,17 +265,19 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     half,
     line: (x: number) =>
       height +
-      by(0.45 + 0.3 * form.smile, 0.08 + 0.55 * form.smile) * (Math.min(1.2, Math.abs(x) / half) ** by(2, 2.5) - 0.4),
-    gap: (x: number) => by(0.98, 1.35) * laugh * taper(x),
+      by(0.4 + 0.28 * form.smile, 0.08 + 0.55 * form.smile) *
+        (1 - 0.3 * laugh) *
+        (Math.min(1.2, Math.abs(x) / half) ** by(2, 2.5) - 0.4),
+    gap: (x: number) => by(0.98, 1.35) * laugh * taper(x) ** 1.5,
     // A laugh draws them thin.
     upper: (x: number) =>
-      (by(0.28, 0.5 - 0.2 * strong) + by(0.09, 0.18) * form.lips) *
+      (by(0.28, 0.5 - 0.2 * strong) + by(0.12, 0.18) * form.lips) *
       thin *
       (1 - 0.3 * laugh) *
       taper(x) ** 1.3 *
       (1 - by(0.18, 0.28) * Math.exp(-((x / by(0.3, 0.4)) ** 2))),
     lower: (x: number) =>
-      (by(0.38, 0.62 - 0.14 * strong) + by(0.11, 0.22) * form.lips) *
+      (by(0.38, 0.62 - 0.14 * strong) + by(0.14, 0.22) * form.lips) *
       thin *
       (1 - 0.35 * laugh) *
       taper(x) ** by(1.2, 1.3),
@@ -291,36 +293,37 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
           const [across, high] = [(eyeX + out * size) / 0.97, (up * size) / 0.97 + 2.6]
           // Noses are drawn smaller.
           const beside = Math.exp(-((across / 3) ** 2) - ((y - nose - 0.3) / 2.4) ** 2)
-          return [across * (1 + (0.3 - 0.22 * strong) * beside), high]
+          return [across * (1 + (0.42 - 0.34 * strong) * beside), high]
         },
         isMouth: (x, y) => smoothStep(Math.hypot(x / (half + 0.9), (y - height) / 1.9), 1, 0.7),
       })
     : withToyNose(base, form)
-  const wing = own(place.rightWing)[0] * (0.85 + 0.07 * strong)
+  const wing = own(place.rightWing)[0] * (0.74 + 0.18 * strong)
   const bare = grown ? withWings(plain, { height: nose, ahead: depthAt(plain)(0, nose), half: wing }) : plain
   const smooth = depthAt(bare)
   const radius = by(2.75, 2.25)
+  const halfEye = by(2.02, 1.98 - 0.12 * strong) + 0.16 * form.eyes
+  // Larger than in life, but as narrow or as round beside other people's as there.
+  const openEye =
+    2 * halfEye * (by(0.49, 0.41 - 0.03 * old) + by(0.08, 0.075) * Math.min(1.2, form.open)) * (1 - 0.14 * form.lid)
   const eye: EyeForm = {
     centre: [eyeX, eyeY, by(2.5, smooth(eyeX, eyeY) + 0.28 - radius)],
     radius,
-    wide: by(2.12, 1.84 - 0.14 * strong) + by(0.2, 0.16) * form.eyes,
-    upper:
-      (by(1.34, 0.8 - 0.05 * strong - 0.1 * old) +
-        by(0.08, 0.07) * form.eyes +
-        by(form.open < 0 ? 0.26 : 0.1, 0.24) * Math.max(-1.2, form.open)) *
-      (1 - 0.32 * form.lid),
-    lower:
-      (by(1.16, 0.82 - 0.08 * strong - 0.1 * form.smile - 0.2 * laugh) + 0.05 * form.eyes + 0.07 * form.open) *
-      (1 - 0.12 * form.lid),
+    wide: halfEye,
+    upper: 0.6 * openEye,
+    lower: 0.4 * openEye,
     tilt: by(0.05, 0.03) + by(0.13, 0.2) * form.tilt + 0.08 * form.lid,
     fold: 1 - form.lid,
   }
-  const browPlaces = browEdges.map(([upper, lower]): Place => {
-    const [x, y] = times(plus(own(upper), own(lower)), 0.485)
-    const [out, up] = [x - eyeX, y - 2.6 * 0.97]
-    let size = 1
-    for (let round = 0; round < 12; round++) size = lifeSize(Math.hypot(out, up) / size)
-    return [eyeX + out / size, eyeY + up / size]
+  // They lie as far over the lid as in life, or large eyes would push them up.
+  const [ownEye, ownLid] = [(own(362)[0] + own(263)[0]) / 2, own(386)[1]]
+  const lifts = browEdges.map(([upper, lower]) => (form.features[upper]![1] + form.features[lower]![1]) / 2)
+  const lift = sumOf(lifts) / lifts.length
+  const brow = browEdges.map(([upper, lower], index): Place => {
+    const [x, high] = times(plus(own(upper), own(lower)), 0.5)
+    // How they slant and bend is seen first.
+    const y = high + 0.9 * (lifts[index]! - lift)
+    return [eyeX + (x - ownEye) * (x < ownEye ? 1.06 : 0.96), eyeY + eye.upper + (y - ownLid) * by(0.9, 0.97)]
   })
   const opening = openingOf(eye)
   /** The lips' line in steps, with the depth of the skin there. */
@@ -379,7 +382,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     skull: base,
     front: depthAt(distance),
     eye,
-    brow: grown ? browPlaces : null,
+    brow,
     mouth,
     nose,
     cheek: [cheekX, cheekY],

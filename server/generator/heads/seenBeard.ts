@@ -73,9 +73,12 @@ export function seenBeard(
     )
   })
   // Its edges are soft, but for the lips.
-  const soft = blurred(cover, columns, rows, 0.7).map((value, at) =>
-    cover[at] || Math.abs(placeOf(at)[0]) > mouth.half ? value : 0,
-  )
+  const softened = (reach: number) =>
+    blurred(cover, columns, rows, reach).map((value, at) =>
+      cover[at] || Math.abs(placeOf(at)[0]) > mouth.half ? value : 0,
+    )
+  // Single short hairs around it make it grow out of the skin.
+  const [soft, shade] = [softened(1.1), softened(3)]
   const right = Float32Array.from(cover, (_, at) => {
     const [x, y] = placeOf(at)
     // A moustache is combed to both sides, and the rest meets below the chin.
@@ -100,7 +103,7 @@ export function seenBeard(
           ]
         : []),
     ],
-    covers: (x, y) => read(soft, x, y),
+    covers: (x, y) => Math.max(read(soft, x, y), 0.75 * smoothStep(read(shade, x, y), 0.08, 0.6)),
   }
 }
 

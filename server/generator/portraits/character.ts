@@ -46,13 +46,14 @@ async function bustOf(sitter: KnownPerson, seed: number, ground: Picture, role?:
   refuseTurned(sitter)
   const looks = await looksOf(sitter)
   const { isMan, colours } = looks
+  const age = ageOf(looks)
   const strong = isMan ? 0.9 : 0.06
   const build: Build = { scale: 0.74 + 0.08 * strong, shoulders: 0.94 + 0.1 * strong, neck: 0.98 + 0.14 * strong }
   const isRing = role === 'king' || role === 'queen'
   const worn = role && role in headgear ? await headgear[role as keyof typeof headgear]() : []
   const hat = !role ? 'own' : worn.length && !isRing ? 'other' : 'none'
   const { head, meshes } = headOf(looks, {
-    age: ageOf(looks),
+    age: { ...age, grown: 0.75 * age.grown },
     soft: !isMan,
     hat,
     ahead: [0, 0, 1],

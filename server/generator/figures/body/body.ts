@@ -1,3 +1,4 @@
+import { lightOf } from '@server/generator/characters/growth'
 import { hash } from '@server/generator/characters/hash'
 import { solid } from '@server/generator/characters/surfaces'
 import { buildOf } from '@server/generator/figures/body/build'
@@ -224,8 +225,15 @@ export function figureBody(person: Wearer, pose: FigurePose): Mesh[] {
     add(isBare ? pressed(0.3, bareArm, hand) : hand, [edge(Math.min, -3.7), edge(Math.max, 3.7)], flesh, 0.13)
   }
   // A suit is of one cloth, and goes with leather.
-  const below =
-    outfit === 'suit' ? { trousers: main, shoes: hex('#2a1c17') } : { trousers: trousersFor(main, seed), shoes: second }
-  meshes.push(...legsOf({ hips, skirt, flesh, ...below }))
+  const { below } = person
+  const [trousers, shoes] = outfit === 'suit' ? [main, hex('#2a1c17')] : [trousersFor(main, seed), second]
+  meshes.push(
+    ...legsOf({
+      ...{ hips, skirt, flesh },
+      trousers: below ? lightOf(below.trousers) : trousers,
+      shoes: below?.shoes ? lightOf(below.shoes) : shoes,
+      isShort: below?.isShort ?? false,
+    }),
+  )
   return meshes
 }

@@ -38,11 +38,13 @@ const cuts: Record<Outfit, Cut> = {
 }
 
 /** What the person wears, as far as a photo shows how it is cut. */
-export function cutOf({ outfit, worn }: Dress): Cut {
+export function cutOf({ outfit, worn, below }: Dress): Cut {
   return {
     ...cuts[outfit],
     ...(worn?.neck === 'pointed' && cuts[outfit].neck === 'crew' && { neck: 'vee' }),
     ...(worn && worn.arms !== 'covered' && cuts[outfit].sleeves && { sleeves: 0.46 }),
+    ...(below && cuts[outfit].sleeves && { sleeves: below.hasLongSleeves ? 0.95 : 0.46 }),
+    ...(below && !below.isShort && { skirt: false }),
   }
 }
 

@@ -16,10 +16,12 @@ interface Look {
   flesh: Surface
   /** Legs are bare below it. */
   skirt: boolean
+  /** Trousers that end above the knee. */
+  isShort: boolean
 }
 
 /** Legs in trousers or below a skirt, and shoes on white soles. */
-export function legsOf({ hips, trousers, shoes, flesh, skirt }: Look): Mesh[] {
+export function legsOf({ hips, trousers, shoes, flesh, skirt, isShort }: Look): Mesh[] {
   const { meshes, add } = workbench()
   // Legs, a little apart and turned out.
   const feet = [-1, 1].map((at) => ({
@@ -30,7 +32,8 @@ export function legsOf({ hips, trousers, shoes, flesh, skirt }: Look): Mesh[] {
     heel: [at * 2.4, -21.9, -0.5] as Vec,
     toe: [at * 3, -22.05, 2.7] as Vec,
   }))
-  if (skirt)
+  const isBare = skirt || isShort
+  if (isBare)
     for (const { at, knee, ankle } of feet)
       add(
         pressed(0.3, rod([at * 2, -13, 0], knee, 1.25, 1.1), rod(knee, ankle, 1.1, 0.85)),
@@ -40,14 +43,15 @@ export function legsOf({ hips, trousers, shoes, flesh, skirt }: Look): Mesh[] {
         ],
         flesh,
       )
-  else {
+  if (!skirt) {
+    const hem = isShort ? -16.2 : -21.35
     const legs = feet.map(({ hip, knee, ankle }) => {
       const whole = pressed(0.4, rod(hip, knee, 2.05, 1.85), rod(knee, ankle, 1.85, 1.72))
       return (x: number, y: number, z: number) => {
         const folds =
           Math.sin(y * 3.4 + Math.sin(x * 1.8 + z) * 1.1) *
           (0.075 * smoothStep(y, -18.3, -20.2) + 0.05 * smoothStep(Math.abs(y + 16.4), 1.5, 0.3))
-        return common(whole(x, y, z) + folds, -21.35 - y, 0.3)
+        return common(whole(x, y, z) + folds, hem - y, 0.3)
       }
     }) as [Clay, Clay]
     const seat = egg([0, -12, 0], [hips - 0.45, 2.6, 3])
@@ -59,7 +63,7 @@ export function legsOf({ hips, trousers, shoes, flesh, skirt }: Look): Mesh[] {
       ],
       solid(trousers, 0.05, 12, (spot) => {
         const { x, y, z } = spot
-        seam(spot, y + 20.75, 0.07, 0.35)
+        seam(spot, y - hem - 0.6, 0.07, 0.35)
         // The outer seam of the legs.
         if (Math.abs(x) > 2.5) seam(spot, z - 0.1, 0.07, 0.25)
         if (y > -14.6 && z > 0) seam(spot, x, 0.08, 0.4)
@@ -72,7 +76,7 @@ export function legsOf({ hips, trousers, shoes, flesh, skirt }: Look): Mesh[] {
     const upper = pressed(
       0.5,
       rod(heel, toe, 1.3, 1.2),
-      rod(heel, plus(ankle, [0, skirt ? -0.7 : 0.2, 0]), 1.25, skirt ? 1 : 1.3),
+      rod(heel, plus(ankle, [0, isBare ? -0.7 : 0.2, 0]), 1.25, isBare ? 1 : 1.3),
     )
     const plan = rod([heel[0], 0, heel[2]], [toe[0], 0, toe[2]], 1.42, 1.42 * 1.02)
     const corners: Corners = [
