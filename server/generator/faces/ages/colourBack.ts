@@ -1,13 +1,12 @@
 import type { Ageing } from '@server/generator/faces/ages/ages'
-import { lightOn } from '@server/generator/faces/dye'
 import { type Soft, softOn } from '@server/generator/faces/hairMask'
-import { brightness } from '@server/generator/pixels/colour'
+import { brightness, mixed } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { combine, statisticsOf } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
-/** Brown that was fair once: darker hair would lie on a head that fits white like a wig. */
-const tone: Colour = [0.44, 0.335, 0.25]
+/** Brown that was fair once, and that of somebody whose brows are still dark. */
+const tones: Record<'fair' | 'dark', Colour> = { fair: [0.42, 0.325, 0.25], dark: [0.19, 0.155, 0.135] }
 /** How much of their light brows keep. */
 const browShade: Colour = [0.72, 0.64, 0.58]
 /** Of upper lip and chin so much is white when somebody wears a white beard. */
@@ -24,6 +23,8 @@ export function withColourBack(sitter: Ageing, picture: Picture, young: number):
   const usual = statisticsOf(study.light, white).mean
   const [even, beside, hairy] = [soft(study.light, 0.012), soft(parts.allSkin, 0.06), soft(parts.hair, 0.03)]
   const skinLight = statisticsOf(study.light, parts.skin).mean
+  const browLight = statisticsOf(study.light, parts.brows).mean / skinLight
+  const tone = mixed(tones.fair, tones.dark, smoothStep(browLight, 0.75, 0.5))
   const result = copyOf(picture)
   const before = planesOf(study.picture)
   for (let at = 0; at < white.length; at++) {
@@ -34,11 +35,8 @@ export function withColourBack(sitter: Ageing, picture: Picture, young: number):
     if (share < 0.01) continue
     const strand = onHead.light.strands[at]!
     // White hair hides most of its shadows.
-    const fine = clamp(study.light[at]! / (even[at]! + 0.01), 0.7, 1.3) ** 2
-    const light =
-      lightOn({ at, own: tone, lock: onHead.light.locks[at]!, strand }, 0.3) *
-      fine *
-      clamp(even[at]! / usual, 0.5, 1.15)
+    const fine = clamp(study.light[at]! / (even[at]! + 0.01), 0.6, 1.4) ** 1.5
+    const light = fine * clamp(even[at]! / usual, 0.4, 1.3)
     // Strands that shine most have been white the longest.
     const grey = mix(0.9, 0.05, young) * smoothStep(strand, -1.5, 1.2)
     // Through the first hairs beside it the skin is seen.

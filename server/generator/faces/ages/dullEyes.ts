@@ -23,9 +23,11 @@ export function withDullEyes(
   const bareLips = combine(parts.lips, parts.mouth, (value, inside) => value * (1 - inside))
   const lipLight = statisticsOf(light, bareLips).mean
   // All of them at once: their folds and the line between them stay.
-  const paler = mix(lipLight, Math.max(lipLight, 0.82 * skinLight), clamp(0.4 * old))
+  const paler = mix(lipLight, Math.max(lipLight, 0.78 * skinLight), clamp(0.2 * old))
   const lipIn = (own: number) => Math.min(paler * (own / (lipLight + 0.01)) ** 0.65, Math.max(own, 0.88 * skinLight))
   const tint = tintOf(parts.skinColour)
+  // Lips in the colour of the skin alone would be orange.
+  const rose = tintOf([tint[0] * 1.06, tint[1] * 0.95, tint[2] * 1.06])
   // Behind dark glasses an eye is only guessed.
   const eyes = combine(parts.eyes, parts.things, (value, worn) => value * (1 - worn))
   for (let at = 0; at < light.length; at++) {
@@ -49,7 +51,7 @@ export function withDullEyes(
       plane[at] = mix(plane[at]!, tint[index]! * skinLight * 0.62, lash)
       plane[at] = mix(plane[at]!, dull * [1.03, 1, 0.93][index]!, eye)
       plane[at] = plane[at]! * mix(1, ivory[index]!, tooth)
-      plane[at] = mix(plane[at]!, mix(plane[at]! / (light[at]! + 0.01), tint[index]!, 0.4) * pale, lip)
+      plane[at] = mix(plane[at]!, mix(plane[at]! / (light[at]! + 0.01), rose[index]!, 0.4) * pale, lip)
     }
   }
   return picture

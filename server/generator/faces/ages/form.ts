@@ -160,7 +160,7 @@ function drawnForm(): Form {
       flesh,
       on([0.15, -0.275], [0.21, -0.279], [0.27, -0.258], [0.32, -0.213]),
       0.08,
-      mirrored(hanging(0.011, 0.007, 0.03, 0.5, 0.8)),
+      mirrored(hanging(0.007, 0.01, 0.03, 0.5, 0.8)),
     )
     // Cheeks and temples lose their fat.
     dome(0.34 * side, 0.1, 0.09, 0.12, -0.008)
@@ -199,7 +199,7 @@ function drawnForm(): Form {
         lines,
         on(of(start, 0), of(start + long * 0.5, 0.05), of(start + long, 0.18)),
         0.02,
-        wrinkle(0.0032, 0.0046, seed + ray * 7 + side),
+        wrinkle(0.0023, 0.0052, seed + ray * 7 + side),
       )
     }
     for (let row = 0; row < 4; row++) {

@@ -56,11 +56,7 @@ function agedSkin(sitter: Ageing, years: number): Picture {
   const skinLight = statisticsOf(light, parts.skin).mean
   const old = mix(years, Math.min(years, 1.3), late * mix(0.2, 0.6, brown)) * clearness(skinLight, parts.skinColour)
   const places = placesOf(face.landmarks, width, height, size * 0.015)
-  const shade = shadeOf(
-    sitter,
-    heightsOf(sitter, places, old),
-    mix(0.25, mix(0.38, 0.4, brown), smoothStep(old, 0.5, 1.4)),
-  )
+  const shade = shadeOf(sitter, heightsOf(sitter, places, old), mix(0.22, 0.32, smoothStep(old, 0.5, 1.4)))
   const hairs = beard && blurred(beard.hairs, width, height, size * 0.025)
   // No crease crosses a fringe, also where fair hair passes for skin.
   const hangs = fringeOf(study, face, onHead.share)
@@ -70,7 +66,7 @@ function agedSkin(sitter: Ageing, years: number): Picture {
   const fringe = blurred(hidden, width, height, size * 0.05)
   const own = ownRelief(light, parts.allSkin, width, height, size)
   const spots = ageSpots(face, width, height, smoothStep(old, 0.3, 1) + late, seed)
-  const spotted = mix(0.3, 0.55, late) * smoothStep(skinLight, 0.15, 0.5)
+  const spotted = mix(0.25, 0.4, late) * smoothStep(skinLight, 0.15, 0.5)
   // In the shade skin has more of its own colour: any other would be a brown patch in yellow light.
   const tints = tintOf(tintOf(parts.skinColour).map((part) => part ** 1.15) as unknown as Colour)
   const powers = shadePowers(picture, light, parts.skin, mix(0.5, 0.1, late))
@@ -133,8 +129,8 @@ function unevenSkin({ face, parts, onHead }: Ageing, picture: Picture, years: nu
     const cheek = Math.max(
       ...rosy.map((place) => Math.exp(-(((x - place.x) ** 2 + (y - place.y) ** 2) / (0.13 * face.size) ** 2))),
     )
-    const blood = share * (0.25 * patch + 0.25 * dapple + 0.05 * cheek)
-    const shade = 1 - share * 0.1 * (dapple + 0.4 * patch)
+    const blood = share * (0.12 * patch + 0.2 * dapple + 0.05 * cheek)
+    const shade = 1 - share * 0.07 * dapple
     for (const [index, plane] of planes.entries()) {
       const pale = mix(plane[at]!, light[at]!, fading * share)
       plane[at] = clamp(pale * shade * (1 + blood * blush[index]!))
@@ -181,18 +177,20 @@ function heightsOf(sitter: Ageing, places: Places, old: number): Values {
   const most = mix(2.6, 1.4, smoothStep(Math.abs(turnOf(face)), 0.12, 0.45))
   // At last fine lines cross all of the skin.
   const late = smoothStep(old, 0.7, 1.4)
-  const crossed = mix(0.55, 1.6, late)
+  const crossed = mix(0.5, 1.2, late)
   const lineAt = linesOf(sitter)
   // A smooth young face has nothing yet that the years could deepen.
   const full = mix(1, 1.2, smoothStep(age, 42, 28))
-  return blurred(facing, picture.width, picture.height, size * 0.05).map((seen, at) => {
+  const heights = blurred(facing, picture.width, picture.height, size * 0.05).map((seen, at) => {
     const fine = creases[at]! * crossed * mix(0.35, 1, inside[at]!)
     if (inside[at]! < 0.01) return (fine + throat[at]!) * old * size
     const shown = most * inside[at]! * seen
-    const flesh = readSoft(form.flesh, form.width, form.height, x[at]!, y[at]!) * full * shown
-    const lines = fine + lineAt(x[at]!, y[at]!) * shown * mix(1, 1.6, late)
+    const flesh = readSoft(form.flesh, form.width, form.height, x[at]!, y[at]!) * 0.75 * full * shown
+    const lines = fine + lineAt(x[at]!, y[at]!) * shown * mix(0.9, 1.2, late)
     return (flesh + lines + throat[at]! * (1 - inside[at]!)) * old * size
   })
+  // Flesh has no edges.
+  return blurred(heights, picture.width, picture.height, size * 0.004)
 }
 
 /**
@@ -248,7 +246,7 @@ function shadeOf({ study, face, parts }: Ageing, heights: Values, deepest: numbe
     const turned = (lit * (down * 0.55 + across * side * 0.45) + 0.75) / 0.75 / Math.hypot(1, across, down)
     const sunken = Math.max(0, near[at]! - heights[at]!) * 3 + Math.max(0, far[at]! - heights[at]!) * 0.5
     // Skin wraps its light around every bulge, so it shines less than it shades.
-    const facing = turned > 1 ? 1 + 0.14 * Math.tanh((turned - 1) / 0.2) : Math.max(0.4, turned) ** 0.85
+    const facing = turned > 1 ? 1 + 0.2 * Math.tanh((turned - 1) / 0.25) : Math.max(0.4, turned) ** 0.85
     shade[at] = softened(facing * Math.exp((-12 * sunken) / face.size), deepest)
   }
   return shade
@@ -303,7 +301,7 @@ function oldShape({ study: { picture }, face, parts, isMan, age }: Ageing, full:
   const worn = wornOn(parts, face, width, height)
   // A man's hairline climbs, most at both corners of the forehead.
   const climbed = isMan ? old * (1 - worn.hat) : 0
-  const sagging = 1.9 * mix(1, 1.25, smoothStep(age, 42, 28))
+  const sagging = 1.5 * mix(1, 1.25, smoothStep(age, 42, 28))
   const sides = [-1, 1].flatMap((side) => {
     const of = (one: number, other: number) => (side < 0 ? one : other)
     // On a cheek that turns away the mouth lies too near to the jaw to let it hang.
@@ -321,8 +319,8 @@ function oldShape({ study: { picture }, face, parts, isMan, age }: Ageing, full:
   })
   const broad = reshaped(face, width, height, together(...sides, pull(face, 4, 0.08, 0, 0.045 * old)))
   const fine = bothWarps(
-    withLids(face, width, height, 2 * old * (1 - worn.glasses)),
-    withLips(face, width, height, 1.8 * old),
+    withLids(face, width, height, 1.5 * old * (1 - worn.glasses)),
+    withLips(face, width, height, 1.2 * old),
   )
   return bothWarps(broad, fine)
 }

@@ -82,7 +82,7 @@ it('turns a beard grey by its own hairs, and leaves the shade beside it and the 
   expect(around(old, cheek, reach).light).toBeCloseTo(around(picture, cheek, reach).light, 3)
 })
 
-it('makes old hair light and neutral, never lilac', async () => {
+it('makes old hair light and neutral, never lilac, and leaves it dark between the locks', async () => {
   const sitter = await sitterWith(longHaired, (_x, _y, hair) => 1 - 0.7 * hair)
   const old = greyed({ ...sitter, beard: null }, sitter.study.picture, 1)
   const [red, green, blue] = planesOf(old).map((plane) => statisticsOf(plane, sitter.onHead.core).mean) as [
@@ -94,6 +94,13 @@ it('makes old hair light and neutral, never lilac', async () => {
   expect(red).toBeGreaterThanOrEqual(green)
   expect(green - blue).toBeGreaterThan(red - green)
   expect(red - blue).toBeLessThan(0.1)
+  const { light, usual } = { ...sitter.study, ...sitter.onHead.light }
+  const after = luminanceOf(old)
+  const [shining, deep] = [1, -1].map((side) => {
+    const some = sitter.onHead.core.map((value, at) => (side * (light[at]! - usual) > 0 ? value : 0))
+    return statisticsOf(after, some).mean
+  }) as [number, number]
+  expect(shining).toBeGreaterThan(deep * 1.25)
 })
 
 it('takes a parting in black hair for no white strand', async () => {

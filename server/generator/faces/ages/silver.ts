@@ -1,16 +1,12 @@
-import { lampTint } from '@server/generator/characters/colours'
 import type { Ageing } from '@server/generator/faces/ages/ages'
-import { straightnessOf } from '@server/generator/faces/appearance'
 import { darkRoom } from '@server/generator/faces/darkRoom'
-import { lightBeside, withStrands } from '@server/generator/faces/dye'
+import { lightBeside, type Strand, withStrands } from '@server/generator/faces/dye'
 import { fringeOf } from '@server/generator/faces/fringe'
 import { type Soft, softOn } from '@server/generator/faces/hairMask'
 import { withoutNeighbours } from '@server/generator/faces/neighbours'
-import { drawnNoise, type Flow, strandFlow } from '@server/generator/faces/strands'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { brightness, mixed, tintOf } from '@server/generator/pixels/colour'
 import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { noiseFrom } from '@server/generator/pixels/random'
 import { combine, merged, product, statisticsOf } from '@server/generator/pixels/values'
 import { endsOf } from '@server/generator/repair/levels'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
@@ -24,8 +20,6 @@ interface Greying extends Ageing {
   skin: Values[]
   /** The hair on the head without any that belongs to a neighbour. */
   ownHair: Values
-  /** Where hair hangs over the forehead, one lock beside the other. */
-  fringe: Values
   /** A white hair in full light. */
   white: number
   tint: Colour
@@ -50,78 +44,102 @@ export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture 
     (value, at) => value * smoothStep(below(face, at % picture.width, Math.floor(at / picture.width)), 0.12, 0.04),
   )
   const skin = skinBelow(forehead, soft, picture)
-  const tint = whiteTint(parts.skinColour, parts.hairColour)
-  const fringed = fringeOf(study, face, sitter.onHead.share)
+  const tint = whiteTint(parts.skinColour)
   const ownHair = withoutNeighbours(sitter)
-  const fringe = thinFringe(sitter, ownHair, soft).map((value) => value * fringed)
-  const greying = { ...sitter, soft, grey, skinLight, skin, ownHair, fringe, white, tint }
+  const greying = { ...sitter, soft, grey, skinLight, skin, ownHair, white, tint }
   const result = greyHair(greying, picture)
   greyBeard(greying, result)
   greyBrows(greying, result)
   return result
 }
 
-/** White hair is a little warm, more so by a warm lamp, and where it was brown or red. */
-function whiteTint(skin: Colour, before: Colour): Colour {
-  const warmth = ([red, , blue]: Colour) => Math.log((red + 0.02) / (blue + 0.02))
-  const warm = clamp(0.03 + 0.2 * warmth(lampTint(skin)) + 0.02 * Math.max(0, warmth(before) - 0.47), 0.02, 0.1)
+/** White hair is a little warm, more so where the light makes skin golden. */
+function whiteTint([red, , blue]: Colour): Colour {
+  const warm = clamp(0.035 + 0.1 * (Math.log((red + 0.02) / (blue + 0.02)) - 0.35), 0.025, 0.06)
   // Nearer to red than to blue, or it would be lilac.
-  return tintOf([1 + 0.7 * warm, 1 + 0.1 * warm, 1 - warm])
+  return tintOf([1 + 0.85 * warm, 1, 1 - warm])
 }
 
-/** White strands come among the others, first at the temples and around the face, until there are hardly any dark ones. */
+/**
+ * White strands come among the others, first at the temples and around the face. Each keeps the light that it has beside the
+ * others, from its root to its tip: so locks stay locks, and it is dark between them.
+ */
 function greyHair(greying: Greying, picture: Picture): Picture {
-  const { study, face, parts, onHead, mask, grey, soft, isMan, ownHair, tint, white } = greying
-  const { width, height } = picture
+  const { face, parts, onHead, mask, grey, soft, isMan, ownHair } = greying
+  const { width } = picture
   const front = soft(parts.allSkin, 0.08)
-  const whites = 1.06 * grey ** 1.3
+  const whites = Math.min(1, 1.2 * grey ** 1.2)
   // What only looks like hair beside a head stays as it is.
-  const near = soft(mask.hair, 0.03)
+  const near = soft(mask.beard ? merged(mask.hair, mask.beard) : mask.hair, 0.03)
   const dark = intoTheDark(greying)
   // At first a man's temples are all that is grey.
   const early = isMan ? smoothStep(whites, 0.3, 0.15) : 0
-  const flow = curled(strandFlow(study.light, width, height, face.size * 0.009, face.size * 0.07), greying)
-  // Thinner than a pixel they would be a pattern.
-  const grain = { thick: Math.max(0.9, face.size * 0.002), long: face.size * 0.09, seed: 5 }
-  const fine = drawnNoise(flow, width, height, ownHair, grain)
+  const { usual } = onHead.light
   const beside = lightBeside(greying)
-  // Single hairs before the skin are more than they seem: what stays dark there would be a brown rim.
-  const share = combine(ownHair, front, (value, skin) =>
-    mix(value, 1 - (1 - value) ** 2.5, smoothStep(skin, 0.05, 0.3)),
-  )
-  const own = { ...greying, onHead: { ...onHead, share } }
-  return withStrands(own, picture, ({ at, own, lock, strand }) => {
+  const colourOf = ({ at, own, strand }: Omit<Strand, 'lock'>) => {
     const [x, y] = [at % width, Math.floor(at / width)]
-    const usual = greyAt(face, x, y, front[at]!, whites, early)
+    const turned = greyAt(face, x, y, front[at]!, whites, early)
     // Strands that catch the light show first.
-    const isWhite = clamp(usual + 1.3 * usual * Math.max(0, 1 - usual) * (0.7 * fine[at]! + 0.4 * strand))
+    const isWhite = clamp(turned + 0.7 * turned * Math.max(0, 1 - turned) * strand)
     const sure = Math.max(parts.face[at]!, smoothStep(near[at]!, 0.02, 0.25))
-    // White hair passes its light on: none of it lies as deep in the shade as dark hair does.
-    const shine = 0.19 * bent(lock) + 0.17 * bent(strand) + 0.04 * fine[at]!
-    const lit = white * mix(0.95, 1.06, grey) * Math.exp(shine > 0 ? 0.6 * shine : shine) * Math.sqrt(beside[at]!)
-    const deep = mix(1, 0.8, smoothStep(below(face, x, y), 0.5, 1.1))
-    const light = brightness(own)
-    // Nobody's fair hair gets darker.
-    const fresh = tint.map((part) => part * Math.min(0.95, Math.max(light, lit * deep))) as unknown as Colour
-    const faded = own.map((part) => mix(part, light, 0.5 * grey)) as unknown as Colour
-    return mixed(own, mixed(faded, fresh, isWhite), sure * (1 - dark[at]!))
-  })
+    return mixed(own, silver(greying, own, usual, strand, beside[at]!), isWhite * sure * (1 - dark[at]!))
+  }
+  const result = withStrands({ ...greying, onHead: { ...onHead, share: ownHair } }, picture, colourOf)
+  return withSoftRoots(greying, picture, result, front, colourOf)
 }
 
-/** Where hair is curly, single strands wind around the way that all of them take. */
-function curled(flow: Flow, { study, face, onHead }: Greying): Flow {
-  const curly = smoothStep(straightnessOf(study, face, onHead.core), 0.55, 0.42)
-  if (!curly) return flow
-  const noise = noiseFrom(9)
-  const { width } = study.picture
-  const curl = 0.03 * face.size
-  const turns = flow.across.map((_, at) =>
-    onHead.share[at]! ? 7 * curly * (noise((at % width) / curl, Math.floor(at / width) / curl) - 0.5) : 0,
-  )
-  return {
-    across: flow.across.map((value, at) => value * Math.cos(turns[at]!) - flow.down[at]! * Math.sin(turns[at]!)),
-    down: flow.down.map((value, at) => value * Math.cos(turns[at]!) + flow.across[at]! * Math.sin(turns[at]!)),
+/**
+ * Where hair begins skin is seen between the first hairs, however sure a mask is: how dark a place is tells how much of it
+ * is hair. All else would be a grey rim around the forehead.
+ */
+function withSoftRoots(
+  { study, face, skin, soft, onHead, ownHair }: Greying,
+  before: Picture,
+  after: Picture,
+  front: Values,
+  colourOf: (strand: Omit<Strand, 'lock'>) => Colour,
+): Picture {
+  const usual = onHead.light.usual + 0.01
+  // A fringe ends in the midst of skin, and none of it is a root.
+  const rooted = 1 - fringeOf(study, face, onHead.share)
+  const around = soft(ownHair, 0.012)
+  const [planes, results] = [planesOf(before), planesOf(after)]
+  for (let at = 0; at < front.length; at++) {
+    const down = below(face, at % before.width, Math.floor(at / before.width))
+    const first = smoothStep(front[at]!, 0.06, 0.25) * smoothStep(around[at]!, 0.03, 0.3) * smoothStep(down, 0.2, 0)
+    const isNeighbours = onHead.share[at]! > 0 && !ownHair[at]
+    if (first < 0.01 || isNeighbours) continue
+    const bare = brightness(skin.map((plane) => plane[at]!) as unknown as Colour)
+    const share = rooted * first * smoothStep(Math.log((bare + 0.02) / usual), 0.2, 0.5)
+    const light = study.light[at]!
+    const hairy = smoothStep((bare - light) / Math.max(0.05, bare - usual), 0.15, 0.95)
+    const seen = onHead.front.map((plane) => plane[at]!) as unknown as Colour
+    const least = Math.min(light, usual) / (brightness(seen) + 0.01)
+    const own = seen.map((part) => part * least) as unknown as Colour
+    // All the others throw their shade on them.
+    const fresh = colourOf({ at, own: own.map((part) => part * 0.55) as unknown as Colour, strand: 0 })
+    for (const [index, plane] of results.entries()) {
+      const [was, to] = [planes[index]![at]!, fresh[index]!]
+      plane[at] = clamp(mix(plane[at]!, Math.max(was + (to - own[index]!) * hairy, Math.min(was, to)), share))
+    }
   }
+  return after
+}
+
+/**
+ * A white hair with the light that this one has beside the others, where `usual` is what most have; `strand` tells by how
+ * much it stands out, and `lit` how much light there is at all.
+ */
+function silver({ white, grey, tint }: Greying, own: Colour, usual: number, strand: number, lit = 1): Colour {
+  const light = brightness(own)
+  const shine = 0.85 * Math.log((light + 0.03) / (usual + 0.03)) + 0.17 * bent(strand)
+  // Black hair shows little of its depth, and all of it would be one pale grey, long before it is white.
+  const least = mix(0.75, 1, smoothStep(grey, 0.85, 1))
+  const middle = mix(0.42, 0.7, grey) * lit * mix(least, 1, smoothStep(usual, 0.05, 0.17))
+  const pale = white * 1.3 * Math.tanh(middle * Math.exp(shine))
+  const before = tintOf(own)
+  // Nobody's fair hair gets darker.
+  return tint.map((part, index) => mix(part, before[index]!, 0.06) * Math.max(light, pale)) as unknown as Colour
 }
 
 const bent = (value: number): number => 2 * Math.tanh(value / 2)
@@ -132,19 +150,6 @@ function intoTheDark({ study, face, parts, mask, soft }: Greying): Values {
   if (!room) return new Float32Array(study.light.length)
   const [near, light] = [soft(room, 0.1), soft(study.light, 0.02)]
   return combine(near, light, (value, lit) => smoothStep(value, 0.02, 0.3) * smoothStep(lit, 0.25, 0.12))
-}
-
-/** Where locks lie on the forehead one by one, with skin between them: from 0 to 1. */
-function thinFringe({ study, face, parts }: Ageing, ownHair: Values, soft: Soft): Values {
-  const { width } = study.picture
-  const { centre, right, size } = face
-  const skin = soft(parts.allSkin, 0.05)
-  return soft(ownHair, 0.04).map((hair, at) => {
-    const [x, y] = [at % width, Math.floor(at / width)]
-    const aside = Math.abs((x - centre.x) * right.x + (y - centre.y) * right.y) / size
-    const onForehead = smoothStep(below(face, x, y), -0.04, -0.1) * smoothStep(aside, 0.42, 0.36)
-    return smoothStep(skin[at]!, 0.1, 0.35) * onForehead * smoothStep(hair, 0.02, 0.12) * smoothStep(hair, 0.85, 0.5)
-  })
 }
 
 /** How far a place lies below the brows, in shares of the face's size. */
@@ -194,12 +199,12 @@ function greyAt(
  * keeps some of its light beside the others.
  */
 function greyBeard(greying: Greying, picture: Picture): void {
-  const { study, parts, beard, mask, onHead, soft, grey, skinLight, white, tint } = greying
+  const { study, parts, beard, mask, onHead, soft, grey, tint } = greying
   if (!beard) return
   const { light } = study
   const { width } = picture
   const { box, planes: bare } = beard.skin
-  const even = soft(light, 0.012)
+  const [close, even] = [soft(light, 0.006), soft(light, 0.012)]
   const rough = soft(
     combine(light, even, (value, around) => Math.abs(value - around) / (around + 0.04)),
     0.025,
@@ -207,45 +212,55 @@ function greyBeard(greying: Greying, picture: Picture): void {
   const thick = smoothStep(beard.cover, 0.08, 0.35)
   // Around what surely is a beard all is hair that is darker than skin.
   const whole = smoothStep(beard.cover, 0.04, 0.12)
-  const near = soft(beard.mask, 0.1).map((value, at) => whole * parts.face[at]! * smoothStep(value, 0.005, 0.06))
+  const near = soft(beard.mask, 0.1).map((value, at) => whole * parts.allSkin[at]! * smoothStep(value, 0.005, 0.06))
   const grown = soft(
-    beard.zone.map((zone, at) => Math.max(mask.beard?.[at] ?? 0, zone * Math.max(beard.hairs[at]!, near[at]!))),
+    beard.zone.map((zone, at) =>
+      Math.max(mask.beard?.[at] ?? 0, smoothStep(zone, 0.02, 0.3) * Math.max(beard.hairs[at]!, near[at]!)),
+    ),
     0.014,
   )
-  const others = soft(merged(parts.lips, parts.things, parts.clothes, parts.eyes), 0.006)
+  // At the rim of a beard single hairs lie beside skin.
+  const dense = soft(merged(beard.hairs, mask.beard ?? beard.mask), 0.03).map((value) => smoothStep(value, 0.7, 0.97))
+  const others = soft(merged(parts.things, parts.clothes, parts.eyes), 0.006)
+  const lips = soft(parts.lips, 0.006)
   const planes = planesOf(picture)
   // Skin shines through every beard.
   const tone = mixed(tint, tintOf(parts.skinColour), mix(0.4, 0.1, thick))
   // On a chin the first hairs are white long before those on the head.
   const amount = 1.03 * grey ** 0.7
-  const dark = brightness(beard.colour) + 0.02
+  const dark = brightness(beard.colour)
   for (let row = 0, from = 0; row < box.height; row++) {
     for (let column = 0; column < box.width; column++, from++) {
       const at = (box.y + row) * width + box.x + column
       const share = grown[at]! * smoothStep(rough[at]!, 0.015, 0.05) * (1 - others[at]!) * (1 - onHead.share[at]!)
       if (share < 0.01) continue
       const skin = brightness([bare[0][from]!, bare[1][from]!, bare[2][from]!])
-      const lit = clamp(skin / skinLight, 0.2, 1.1) ** 0.7
       // What is as light as skin is skin.
-      const way = Math.log((skin + 0.02) / (even[at]! + 0.02))
-      const hairy = share * smoothStep(way / Math.max(0.25, Math.log((skin + 0.02) / dark)), 0.12, 0.45)
-      const beside = clamp((light[at]! + 0.04) / (even[at]! + 0.04), 0.3, 2.5)
-      const pale = mix(skin, white * lit * mix(0.75, 1, grey), thick) * beside ** 0.6
+      const around = mix(close[at]!, even[at]!, mix(1, dense[at]!, thick))
+      const way = Math.log((skin + 0.02) / (around + 0.02)) / Math.max(0.25, Math.log((skin + 0.02) / (dark + 0.02)))
+      // Hairs hang over a lip, and are far darker.
+      const isLip = lips[at]! * smoothStep(way, 0.75, 0.5)
+      const hairy = share * (1 - isLip) * smoothStep(way, 0.12, mix(0.45, 0.75, thick))
+      const own = planes.map((plane) => plane[at]!) as unknown as Colour
+      const now = brightness(own)
+      const strand = Math.log((light[at]! + 0.04) / (even[at]! + 0.04))
+      const white = silver(greying, own, dark, strand)
+      // Single short hairs are no lighter than the skin that they stand on.
+      const least = Math.min(1, mix(skin / (brightness(white) + 0.01), 1, thick))
       // Hairs that catch the light show first.
-      const isWhite = clamp(amount + 1.8 * amount * Math.max(0, 1 - amount) * Math.log(beside))
+      const isWhite = clamp(amount + amount * Math.max(0, 1 - amount) * strand)
       // Stubble that is too thin to be told from skin has lost its brown as well.
-      const now = brightness(planes.map((plane) => plane[at]!) as unknown as Colour)
       for (const [index, plane] of planes.entries()) {
-        const faded = mix(plane[at]!, now * tone[index]!, 0.6 * share * clamp(amount))
-        plane[at] = clamp(mix(faded, pale * tone[index]!, hairy * isWhite))
+        const faded = mix(own[index]!, now * tone[index]!, 0.6 * share * (1 - isLip) * clamp(amount))
+        plane[at] = clamp(mix(faded, white[index]! * least, hairy * isWhite * mix(0.6, 1, thick)))
       }
     }
   }
 }
 
-/** Brows turn grey hair by hair: dark ones come near to the skin's own light, and a few at the edges fall out. */
+/** Brows lose their colour, and each hair comes nearer to the skin's own light. */
 function greyBrows(greying: Greying, picture: Picture) {
-  const { study, face, parts, mask, onHead, skin, soft, grey, fringe, tint } = greying
+  const { study, parts, mask, onHead, skin, soft, grey, tint } = greying
   // On brown skin each fold is as dark as a brow elsewhere.
   const usual = soft(parts.brows, 0.02)
   const found = mask.brows.map((value, at) => Math.max(parts.brows[at]!, value * smoothStep(usual[at]!, 0.1, 0.4)))
@@ -253,47 +268,28 @@ function greyBrows(greying: Greying, picture: Picture) {
   const eyes = soft(parts.eyes, 0.012)
   const places = near.map(
     (value, at) =>
-      Math.max(smoothStep(value, 0.3, 0.8), fringe[at]!) *
+      smoothStep(value, 0.3, 0.8) *
       smoothStep(onHead.share[at]!, 0.9, 0.5) *
       smoothStep(eyes[at]!, 0.35, 0.12) *
       (1 - parts.things[at]!),
   )
   const around = combine(parts.skin, near, (value, brow) => value * smoothStep(brow, 0.2, 0.02))
   const [beside, clear] = [soft(product(study.light, around), 0.04), soft(around, 0.04)]
-  const even = soft(study.light, 0.01)
   const planes = planesOf(picture)
-  const { width, height } = picture
-  const grain = { thick: Math.max(0.7, face.size * 0.0012), long: face.size * 0.03, seed: 3 }
-  const strands = drawnNoise(browFlow(face, picture), width, height, places, grain)
   const old = smoothStep(grey, 0.1, 1)
-  // Warm skin shines through.
-  const tone = mixed(tint, tintOf(parts.skinColour), 0.4)
+  const kept = mix(1, 0.38, grey)
   for (let at = 0; at < study.light.length; at++) {
     if (places[at]! < 0.01) continue
     const bare = skin.map((plane) => plane[at]!) as unknown as Colour
     const lit = Math.min(brightness(bare), (beside[at]! + 1e-3) / (clear[at]! + 1e-3)) + 0.02
-    const now = brightness(planes.map((plane) => plane[at]!) as unknown as Colour) + 0.02
+    const own = planes.map((plane) => plane[at]!) as unknown as Colour
+    const now = brightness(own) + 0.02
     const dark = Math.log(lit / now)
     if (dark <= 0) continue
-    const hairy = smoothStep(dark, 0.15 - 0.12 * fringe[at]!, 0.7 - 0.4 * fringe[at]!)
-    const kept = mix(1, mix(0.36, 0.24, smoothStep(near[at]!, 1, 0.6)), old) - 0.07 * old * strands[at]!
-    const hair = ((study.light[at]! + 0.03) / (even[at]! + 0.03)) ** (0.5 * old)
-    const pale = lit * hair * Math.exp(-mix(dark * kept, 0.45 * Math.tanh((dark * kept) / 0.45), old)) - 0.02
-    // Between the hairs the skin has its own colour: that of a dark edge would shine orange.
-    const colour = mixed(tintOf(bare), tone, 0.85 * hairy)
-    const share = places[at]! * old * smoothStep(dark, 0.05, 0.3)
+    const pale = lit * Math.exp(-dark * kept) - 0.02
+    // The edge of a brow has the colour of deep shade, and would shine orange.
+    const colour = mixed(mixed(tintOf(bare), tintOf(own), 0.4), tint, 0.6 * smoothStep(dark, 0.1, 0.7))
+    const share = places[at]! * old * smoothStep(dark, 0.05, 0.35)
     for (const [index, plane] of planes.entries()) plane[at] = clamp(mix(plane[at]!, pale * colour[index]!, share))
   }
-}
-
-/** Brows grow away from the nose, and a little upwards. */
-function browFlow({ centre, right, down }: FaceStudy, { width, height }: Picture): Flow {
-  const flow = { across: new Float32Array(width * height), down: new Float32Array(width * height) }
-  for (let at = 0; at < flow.across.length; at++) {
-    const [x, y] = [(at % width) - centre.x, Math.floor(at / width) - centre.y]
-    const side = x * right.x + y * right.y < 0 ? -1 : 1
-    flow.across[at] = 0.9 * side * right.x - 0.4 * down.x
-    flow.down[at] = 0.9 * side * right.y - 0.4 * down.y
-  }
-  return flow
 }

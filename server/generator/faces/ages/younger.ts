@@ -11,7 +11,7 @@ import { blended } from '@server/generator/pixels/blend'
 import { tintOf } from '@server/generator/pixels/colour'
 import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { spot } from '@server/generator/pixels/shapes'
-import { blurred, guided, luminanceOf, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, guided, luminanceOf, merged, statisticsOf } from '@server/generator/pixels/values'
 import { readSoft, type Warp } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -37,10 +37,14 @@ function withThinBeard(sitter: Ageing): Ageing {
   const kept = smoothStep(Math.max(beard.cover, Math.abs(turnOf(face))), 0.15, 0.4)
   // Below a thick one no skin is known.
   const gone = mix(0.92, 0.82, kept) * smoothStep(beard.cover, 0.75, 0.55) * smoothStep(beard.below, 0.3, 0.15)
+  // Of that only the stubble on the cheeks goes.
+  const thick = blurred(merged(beard.hairs, beard.mask), study.picture.width, study.picture.height, face.size * 0.025)
   const picture = blended(
     study.picture,
     bare,
-    study.person.map((value) => gone * value),
+    study.person.map(
+      (value, at) => value * Math.max(gone, 0.9 * (1 - beard.front[at]!) * smoothStep(thick[at]!, 0.25, 0.05)),
+    ),
   )
   const thinned = { ...study, picture, light: luminanceOf(picture) }
   return { ...sitter, study: thinned, beard: null, mask: { ...mask, beard: null } }
@@ -106,6 +110,15 @@ export function youngSkin(
     const soft = spot(width, height, face.from(index, index === 50 ? 0.07 : -0.07, 0.06), size * 0.13, size * 0.1)
     for (let at = 0; at < cheeks.length; at++) cheeks[at]! += soft[at]!
   }
+  // Where a smile draws rays beside the eyes.
+  const rays = new Float32Array(light.length)
+  for (const [index, side] of [
+    [33, -1],
+    [263, 1],
+  ] as const) {
+    const soft = spot(width, height, face.from(index, side * 0.075, 0.02), size * 0.08, size * 0.1)
+    for (let at = 0; at < rays.length; at++) rays[at] = Math.max(rays[at]!, soft[at]!)
+  }
   const fineSpread = statisticsOf(
     light.map((value, at) => value - pores[at]!),
     parts.skin,
@@ -120,18 +133,19 @@ export function youngSkin(
     const share = parts.allSkin[at]! * isSkin * (1 - (hairs ? smoothStep(hairs[at]!, 0.08, 0.4) : 0))
     if (share > 0.004) {
       // Below the eyes and beside the nose whole valleys fill up, and what is left beside them is smooth.
-      const calm = mix(even[at]!, close[at]!, folds[at]! * 0.8)
+      const calm = mix(mix(even[at]!, close[at]!, folds[at]! * 0.8), wide[at]!, 0.85 * rays[at]!)
       const filled = Math.max(0, Math.min(wide[at]!, calm * 1.5) - calm) * folds[at]! * 0.65
       const fold = (pores[at]! - calm) * mix(1, 0.15, folds[at]!)
       const fine = light[at]! - pores[at]!
       // Thin deep lines are no pores.
       const most = fineSpread * mix(1.6, fine < 0 ? 0.5 : 1, folds[at]!)
-      const pore = most * Math.tanh(fine / most)
-      const clear = calm + filled + fold * (fold < 0 ? 0.2 : 0.5) + pore * 0.85
+      const pore = most * Math.tanh(fine / most) * (1 - 0.4 * rays[at]!)
+      const clear = calm + filled + fold * (fold < 0 ? 0.2 : 0.5) * (1 - 0.8 * rays[at]!) + pore * 0.85
       const value = clear * (1 + 0.5 * grain(at % width, Math.floor(at / width)))
       // Dark hair beside it must not run over a cheek.
       const evened = Math.max(leastGain, (value + 0.01) / (light[at]! + 0.01))
-      const gain = mix(1, evened, share * young) * (1 + 0.035 * young * share)
+      // What is bright already would burn out.
+      const gain = mix(1, evened, share * young) * (1 + 0.035 * young * share * smoothStep(light[at]!, 0.85, 0.55))
       for (const [index, plane] of planesOf(result).entries()) {
         // Blood that shows through in patches goes as well.
         const tint = mix(tints[index]![at]! / Math.max(0.05, cover[at]!), usual[index]!, 0.35)
