@@ -79,7 +79,9 @@ const implied: Record<string, readonly [title: string, instead: RegExp, relation
   fishing: ['fishing rod', /fishing/, 'with'],
   camping: ['tent', /tent|camping/, 'and'],
   singing: ['microphone', /microphone/, 'with'],
-  surfing: ['surfboard', /^(woman|man|girl|boy)$|surf/, 'on'],
+  surfing: ['surfboard', /surf/, 'on'],
+  skiing: ['skis', /ski/, 'on'],
+  snowboarding: ['snowboard', /snowboard/, 'on'],
   drumming: ['drum', /drum/, 'with'],
   knitting: ['yarn', /yarn|scarf|socks|sweater/, 'with'],
   cooking: ['soup', /food|soup|cook|spaghetti|egg|pan|stew|rice|noodle|bowl|cake|pancakes/, 'with'],
@@ -204,7 +206,19 @@ function heldFirst(nouns: Noun[]): void {
   }
 }
 
+/** Who is named after a sport has come for it. */
+const athletes: Readonly<Record<string, readonly [deed: string, name: string]>> = {
+  'man-surfing': ['surfing', 'man'],
+  skier: ['skiing', 'woman'],
+  snowboarder: ['snowboarding', 'man'],
+}
+
 function addImplied({ nouns, doing }: Asked): void {
+  for (const noun of nouns) {
+    const [deed, name] = athletes[noun.name] ?? []
+    if (deed) doing.add(deed)
+    if (name) noun.name = name
+  }
   const who = nouns.findIndex(({ kind, name }) => kind === 'person' || isAnimal(name))
   // A whole bed is drawn below the can.
   if (doing.has('watering'))
@@ -213,7 +227,9 @@ function addImplied({ nouns, doing }: Asked): void {
   if (who < 0) return
   for (const deed of doing) {
     const [title, instead, relation] = implied[deed] ?? []
-    if (!title || nouns.some(({ name }) => instead!.test(name))) continue
+    // Birds sing by themselves.
+    const isOwnVoice = deed === 'singing' && nouns[who]!.kind !== 'person'
+    if (!title || isOwnVoice || nouns.some(({ name }) => instead!.test(name))) continue
     const { title: _, ...noun } = english().words.get(title)!
     nouns.splice(relation === 'and' ? nouns.length : who + 1, 0, {
       ...noun,

@@ -19,6 +19,15 @@ function inTheKitchen(result: Asked): void {
     result.place ??= 'kitchen'
 }
 
+/** Nobody stands at a cold grill. */
+function atTheGrill(result: Asked): void {
+  const { nouns } = result
+  if (!says(result, /^(grill|barbecu)(s|es|ing)$/) || !nouns[0] || !isPerson(nouns[0])) return
+  if (!nouns.some(isFood)) nouns.splice(1, 0, unsaid('sausage', 'with'))
+  result.nouns = nouns.filter(({ name }) => name !== 'barbecue')
+  result.place ??= 'garden'
+}
+
 function beforeTheMirror(result: Asked): void {
   const { nouns } = result
   const [who, brush] = [nouns.find(isPerson), nouns.find(({ name }) => name === 'toothbrush')]
@@ -64,6 +73,13 @@ function inBed(result: Asked): void {
   result.nouns.push(unsaid('bed', 'in'))
 }
 
+/** Who knits sits down for it. */
+function inArmchair({ nouns, doing, place }: Asked): void {
+  const [who, work] = nouns
+  if (!doing.has('knitting') || place || !who || !isPerson(who) || work?.relation !== 'with') return
+  if (nouns.every(({ relation }) => /^(and|with)$/.test(relation))) nouns.splice(2, 0, unsaid('armchair', 'on'))
+}
+
 /** Whoever listens to a book sits beside the one who reads. */
 function readersTogether(result: Asked): void {
   const { nouns, doing, place } = result
@@ -87,6 +103,13 @@ function friendsAlike(result: Asked): void {
   Object.assign(friend, { name, height, child })
 }
 
+/** Nobody clinks bottles. */
+function toasting(result: Asked): void {
+  if (!says(result, /^(toast|clink)(s|ing)?$/)) return
+  for (const noun of result.nouns)
+    if (noun.name === 'bottle-with-popping-cork') Object.assign(noun, { name: 'wine-glass', colour: '#f0cf6f' })
+}
+
 /** Games, baths and television: where they take place, and on which side of whom. */
 function atPlay(result: Asked): void {
   const { nouns } = result
@@ -105,7 +128,9 @@ function atPlay(result: Asked): void {
   if (bath && bath !== who && says(result, /^(tak|hav)(es?|ing)$|^has$/)) bath.relation = 'in'
   const game = nouns.find(({ name }) => name === 'chess-pawn')
   const isCompany =
-    nouns.filter(isSomebody).length > 1 || /^(friends|children|twins|family|grandparents)$/.test(who.name)
+    who.many > 1 ||
+    nouns.filter(isSomebody).length > 1 ||
+    /^(friends|children|twins|family|grandparents)$/.test(who.name)
   if (!game || !isCompany) return
   // Cats and dogs have a smaller one.
   const size = nouns.some(({ kind }) => kind === 'person') ? 1 : 0.55
@@ -165,6 +190,15 @@ function armed(result: Asked): void {
 /** Cut flowers beside a cup stand in a vase on a table. */
 function inVase(result: Asked): void {
   const { nouns, place } = result
+  const vase = nouns.findIndex(({ name, relation }) => name === 'amphora' && relation === 'in')
+  const cut = nouns[vase - 1]
+  if (cut && /^(tulip|rose|sunflower|daisy|bouquet)$/.test(cut.name)) {
+    // "A bouquet of roses in a vase" is roses in a vase.
+    const first = nouns[vase - 2]?.name === 'bouquet' ? vase - 2 : vase - 1
+    const flowers = cut.name === 'bouquet' ? unsaid('tulip', 'of', 3) : { ...cut, relation: 'of' as const }
+    nouns.splice(first, vase - first + 1, { ...nouns[vase]!, relation: 'and' }, flowers)
+    return
+  }
   const at = nouns.findIndex(({ name, relation }) => /^(tulip|rose|sunflower)$/.test(name) && relation === 'and')
   const others = nouns.filter((_, index) => index !== at)
   const isLaid =
@@ -373,11 +407,14 @@ export const broughtByDeeds: readonly ((result: Asked) => void)[] = [
   onWater,
   oneBall,
   upTheTree,
+  atTheGrill,
   inTheKitchen,
   beforeTheMirror,
   candlesOnCake,
   dressedUp,
   inBed,
+  inArmchair,
+  toasting,
   readersTogether,
   friendsAlike,
   atPlay,

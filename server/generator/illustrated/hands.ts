@@ -36,7 +36,7 @@ const isKept =
   /^(hold(s|ing)?|carr(y|ies|ying)|giv(es?|ing)|feed(s|ing)?|sell(s|ing)?|throw(s|ing)?|pick(s|ing)?|bring(s|ing)?|buy(s|ing)?|toast(s|ing)?|clink(s|ing)?)$/
 export const isServed = /spaghetti|pot|pan|rice|bowl|salad|pie$|(birthday|moon)-cake$|ice-cream$/
 
-const isCooking = /^(bak(es|ing)|cook(s|ing)|mak(es|ing)|grill(s|ing)|fry(ing)?|fries)$/
+const isCooking = /^(bak(es|ing)|cook(s|ing)|mak(es|ing)|grill(s|ing)|barbecu(es|ing)|fry(ing)?|fries)$/
 const isServing = /^(eat(s|ing)?|hold(s|ing)?|carr(y|ies|ying)|serv(es|ing)|bring(s|ing)?|giv(es?|ing)|sell(s|ing)?)$/
 
 /** From the chin to the scroll, with the bow across its strings. */
@@ -164,8 +164,11 @@ const easel = `<path d="M0 -92L-19 0M0 -92L19 0M0 -88V-8" stroke="#8a5a38" strok
 
 /** Undefined where the thing is simply held. */
 export function handled(actor: Actor, noun: Noun, wish: Asked): string | undefined {
-  if (!actor.figure || wish.doing.has('watering') || actor.pose === 'ride' || actor.pose === 'cycle') return undefined
-  return atMouth(actor, noun, wish) ?? ((actor.pose ?? 'stand') === 'stand' ? atWork(actor, noun, wish) : undefined)
+  const { figure, name } = actor
+  if ((!figure && name !== 'robot') || wish.doing.has('watering') || actor.pose === 'ride' || actor.pose === 'cycle')
+    return undefined
+  const eaten = figure && atMouth(actor, noun, wish)
+  return eaten ?? ((actor.pose ?? 'stand') === 'stand' ? atWork(actor, noun, wish) : undefined)
 }
 
 /** Two become one: the smaller in front, each with an arm around the other, and the other arm behind the back. */

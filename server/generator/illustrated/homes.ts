@@ -34,7 +34,7 @@ const homes: readonly (readonly [PlaceName, RegExp])[] = [
   ],
   [
     'mountains',
-    /^(castle|viking|knight|dragon|eagle|mountain|snow-capped-mountain|mount-fuji|volcano|phoenix|swan|shield|samurai|fishing-pole|aerial-tramway|japanese-castle|lake)$/,
+    /^(castle|viking|knight|dragon|eagle|mountain|snow-capped-mountain|mount-fuji|volcano|phoenix|swan|shield|samurai|fishing-pole|aerial-tramway|japanese-castle|lake|bridge)$/,
   ],
   ['space', /^(ringed-planet|satellite|comet|meteor|globe-showing-europe-africa|alien-monster)$/],
   ['moon', /^(man-astronaut|alien|rocket|flying-saucer)$/],
@@ -62,6 +62,7 @@ const homes: readonly (readonly [PlaceName, RegExp])[] = [
     /^(barbell|person-lifting-weights|boxing-glove|basketball|person-bouncing-ball|.*-in-lotus-position|volleyball|person-fencing|person-playing-handball|badminton|ping-pong)$/,
   ],
   ['room', /^(aquarium|blocks)$/],
+  ['airport', /^(pilot|luggage)$/],
   ['city', /^excavator$/],
   ['party', /^(birthday-cake|balloon|party-popper|party-hat|pinata)$/],
   ['hall', /^(prince|princess|throne|crown|chandelier|guard|vampire|man-in-tuxedo)$/],
@@ -97,7 +98,8 @@ const deeds: readonly (readonly [PlaceName, string])[] = [
   ['bedroom', 'sleeping asleep sleeps napping'],
 ]
 
-const homeOf = ({ name }: Noun): PlaceName | undefined => homes.find(([, names]) => names.test(name))?.[0]
+const homeOf = ({ name, brings }: Noun): PlaceName | undefined =>
+  brings === 'fishing-pole' ? 'pier' : homes.find(([, names]) => names.test(name))?.[0]
 
 /** Places of small things that don't lie on a table. */
 const ownPlace = /^(party|room|stage|library|snow|beach|sea|playground|garden|forest|space|moon|air|savannah)$/
@@ -114,7 +116,7 @@ const furniture =
   /^(fireplace|table|chair|sofa|armchair|rocking-chair|bed|bathtub|shower|toilet|television|lamp|bookshelf|fridge|oven|washing-machine|piano|throne|christmas-tree|desktop-computer)$/
 const boats = /^(canoe|sailboat|pirate-ship|speedboat|motor-boat|ferry|ship|passenger-ship|surfboard)$/
 const rooms =
-  /^(room|kitchen|sofa|bedroom|bathroom|school|library|office|stage|hall|gym|hospital|workshop|party|table)$/
+  /^(room|kitchen|sofa|bedroom|bathroom|school|library|office|stage|hall|gym|hospital|workshop|party|table|church|airport|carriage)$/
 
 /** What a place shows of itself, so that nobody misses it. */
 const furnishings: Partial<Record<PlaceName, RegExp>> = {

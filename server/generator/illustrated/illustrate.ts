@@ -149,6 +149,7 @@ export async function illustrated(
   const side = random() < 0.5 ? -1 : 1
   const said = new Set(wish.words)
   if (wish.over && said.has('moon')) said.add('moon below')
+  if (wish.nouns.some(({ name: one, relation }) => one === 'rainbow' && relation === 'over')) said.add('rainbow below')
   if (said.has('christmas') || said.has('xmas')) said.add('winter')
   // What was asked for doesn't stand behind itself once more.
   for (const { name: one } of wish.nouns) if (/^(bed|sofa)$/.test(one)) said.add(one)
@@ -218,7 +219,7 @@ function surroundings(painting: Painting): Part[] {
 }
 
 /** Places that nobody drives through. */
-const still = /^(table|window|party|sofa|kitchen|room|space|moon|mars|air|underwater|sea)$/
+const still = /^(table|window|party|sofa|kitchen|room|carriage|space|moon|mars|air|underwater|sea)$/
 
 /** Somebody from close by before a place that is out of focus. */
 async function closeUp(sitter: Noun, painting: Painting): Promise<Layer[]> {
@@ -258,7 +259,7 @@ async function group(painting: Painting, letters: Letters): Promise<Layer[]> {
   const actors = evened(await Promise.all(all.filter((one) => one.name !== 'fallen-leaf' || one.isFull).map(measured)))
   const at = (...homes: Actor['home'][]) => actors.filter(({ home }) => homes.includes(home))
   const isSailing = ({ name: who, home }: Actor) => home === 'water' && sails.test(who)
-  const ashore = name === 'beach' && at('ground').length ? actors.filter((one) => !isSailing(one)) : actors
+  const ashore = /^(beach|pier)$/.test(name) && at('ground').length ? actors.filter((one) => !isSailing(one)) : actors
   const [above, far] = [at('air'), at('far')]
   const below = ashore.filter(({ home }) => home === 'ground' || home === 'water')
   // Who stands before a school leaves room for it.
@@ -322,7 +323,7 @@ async function group(painting: Painting, letters: Letters): Promise<Layer[]> {
         },
         ...inRow(
           above,
-          high ? 0.7 : isUnder ? over : far.length ? 0.36 : isLoud ? 0.42 : 0.66,
+          high ? 0.7 : isUnder ? over : far.length ? 0.36 : isLoud ? 0.42 : has('rainbow below') ? 0.5 : 0.66,
           far.length ? sizeOver * 0.75 : sizeOver,
           scene,
         ),

@@ -134,6 +134,15 @@ describe('who and what a sentence asks for', () => {
     ['grandpa in his armchair with a newspaper', 'old-man, with newspaper, in armchair @ room'],
     ['a boy and his robot friend', 'boy, and robot @ playground'],
     ['a cup of tea and a book on a rainy day', 'hot-beverage, and open-book @ window'],
+    ['an old fisherman with his cat', 'man-beard, with cat @ pier'],
+    ['ein Paar am Bahnhof', 'woman-and-man-holding-hands @ station'],
+    ['une mariée à l’église', 'woman-with-veil @ church'],
+    ["l'uomo con l'ombrello", 'man, with umbrella @ meadow'],
+    ['two cats on a train', '2 cat @ carriage'],
+    ['a bear driving a bus', 'bear, in bus @ city'],
+    ['a bouquet of sunflowers in a vase', 'amphora, of 3 sunflower @ window'],
+    ['a skier', 'woman, on skis @ snow'],
+    ['two old men playing chess', '2 old-man, and chess-table @ room'],
   ])('%s', (text, found) => expect(read(text)).toBe(found))
 
   it.each([

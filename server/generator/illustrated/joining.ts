@@ -108,7 +108,11 @@ export function held(actor: Actor, noun: Noun, wish: Asked): string {
     const hands = { left: [left[0], up + tall * left[1]], right: [right[0], up + tall * right[1]] } as const
     return isAstride ? svg + thing : embracing(actor, thing, hands)
   }
-  if (name === 'fishing-pole') return svg + at(x, y, fishingRod)
+  if (/^(luggage|briefcase)$/.test(name) && actor.figure) {
+    const by = height / 95
+    return grasping(actor, put(name, { x: 21 * by, y: 0, height: 37 * by, colour }), { right: [20 * by, 36 * by] })
+  }
+  if (name === 'fishing-pole') return grasping(actor, at(x, y, fishingRod), { right: [x, -y] })
   if (/broom|shovel|pitchfork|ladder/.test(name)) return svg + put(name, { x: x + 16, y: y + 24, height: 70, colour })
   const isBite =
     drawings()[name]?.kind === 'food' && !/pizza|ice|cake|pie|pot|bread|spaghetti|banana|pineapple|melon/.test(name)

@@ -117,6 +117,14 @@ export const own: Record<string, Draw> = {
     svg: `<path d="M-74 -9C-46 -17 44 -17 76 -13C50 -2 -44 0 -74 -9Z" fill="${colour}"/><path d="M-70 -10C-40 -14 40 -15 70 -13" stroke="#fff7e0" stroke-width="3" fill="none"/><path d="M-74 -9C-44 0 50 -2 76 -13C50 2 -40 4 -74 -9Z" fill="${darker(colour, 0.7)}"/>`,
     ...{ width: 150, height: 16 },
   }),
+  amphora: (colour = '#5f8fb8') => ({
+    svg: `<path d="M-11 -60C-13 -50 -24 -42 -24 -25C-24 -10 -16 0 -12 0H12C16 0 24 -10 24 -25C24 -42 13 -50 11 -60Z" fill="${colour}"/><path d="M-23.500 -29Q0 -21 23.500 -29L23.800 -21Q0 -13 -23.800 -21Z" fill="#fff7e6"/><ellipse cy="-60" rx="12.500" ry="3" fill="${darker(colour, 0.8)}"/>`,
+    ...{ width: 48, height: 62 },
+  }),
+  snowboard: (colour = '#f08a2a') => ({
+    svg: `<path d="M-66 -15C-60 -7 -52 -7 -44 -7H44C52 -7 60 -7 66 -15C66 -3 54 0 44 0H-44C-54 0 -66 -3 -66 -15Z" fill="${colour}"/><path d="M-40 -4H40" stroke="#fff" stroke-opacity=".55" stroke-width="2" stroke-linecap="round"/>`,
+    ...{ width: 132, height: 14 },
+  }),
   swing: (colour = '#d8433a') => ({
     svg: `<path d="M-62 0L-40 -150L-22 0M62 0L40 -150L22 0" stroke="${colour}" stroke-width="6" fill="none" stroke-linejoin="round"/><path d="M-44 -149H44" stroke="${darker(colour, 0.85)}" stroke-width="7" stroke-linecap="round"/><path d="M-17 -147V-44M17 -147V-44" stroke="#5b5f6e" stroke-width="2"/><rect x="-23" y="-47" width="46" height="6" rx="2.500" fill="#a8703f"/>`,
     ...{ width: 126, height: 152 },

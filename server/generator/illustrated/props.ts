@@ -200,6 +200,8 @@ export function hotAirBalloon(colour = '#e2574c'): Sprite {
 export const pirateHat = `<path d="M-24 2C-22 -14 -12 -19 0 -20C12 -19 22 -14 24 2C16 -4 8 -6 0 -6C-8 -6 -16 -4 -24 2Z" fill="#2b2a36"/><path d="M-24 2C-22 -14 -12 -19 0 -20C12 -19 22 -14 24 2" fill="none" stroke="#e0b24a" stroke-width="1.6"/><path d="M-4 -9L4 -13M-4 -13L4 -9" stroke="#f4f1e6" stroke-width="1.6" stroke-linecap="round"/><circle cy="-13" r="3.4" fill="#f4f1e6"/><circle cx="-1.200" cy="-13" r=".8" fill="#2b2a36"/><circle cx="1.200" cy="-13" r=".8" fill="#2b2a36"/>`
 
 export const pointedHat = `<path d="M-18 4Q-14 -14 4 -40Q10 -14 18 4Q0 9 -18 4Z" fill="#d8322f"/><path d="M-18 4Q0 10 18 4L17 -1Q0 5 -17 -1Z" fill="#a82428"/>`
+export const woollyHat = (colour: string) =>
+  `<circle cy="-15" r="5.500" fill="#fbf7ee"/><path d="M-16.500 7C-19 -9 -9 -14 0 -14S19 -9 16.500 7Z" fill="${colour}"/><path d="M-17.500 9Q0 13 17.500 9L17.800 2.500Q0 6.500 -17.800 2.500Z" fill="${darker(colour, 0.8)}"/>`
 /** Pointed as well, with a brim. */
 export const witchHat = (colour = '#5b3f94') =>
   `<path d="M-14 2Q-9 -18 5 -42Q9 -16 14 2Q0 7 -14 2Z" fill="${colour}"/><path d="M-14 2Q0 7 14 2L12.500 -5Q0 0 -12.500 -5Z" fill="#f2b632"/><ellipse cy="3" rx="25" ry="5.500" fill="${darker(colour, 0.85)}"/><path d="M-14 2Q0 8 14 2L13.500 0Q0 5 -13.500 0Z" fill="#f2b632"/>`

@@ -6,7 +6,19 @@ import { boards, box, fade, glow, put, solid, times } from '@server/generator/il
 import { blend, type Place, type Wishes } from '@server/generator/illustrated/sky'
 
 type RoomKind =
-  'bedroom' | 'bathroom' | 'school' | 'library' | 'office' | 'stage' | 'hall' | 'gym' | 'hospital' | 'workshop'
+  | 'bedroom'
+  | 'bathroom'
+  | 'school'
+  | 'library'
+  | 'office'
+  | 'stage'
+  | 'hall'
+  | 'gym'
+  | 'hospital'
+  | 'workshop'
+  | 'church'
+  | 'airport'
+  | 'carriage'
 
 interface Room {
   wall: string
@@ -125,6 +137,40 @@ const rooms: Record<RoomKind, Room> = {
         .join('') +
       `<path d="M${w * 0.4} ${h * 0.68}H${w * 0.6}L${w * 0.78} ${h * 1.02}H${w * 0.22}Z" fill="#a8283a"/>`,
     light: '#ffd98a',
+  },
+  church: {
+    ...{ wall: '#d9cdb9', floor: '#a98f78' },
+    things: ({ width: w, height: h, at }) =>
+      [0.2, 0.5, 0.8]
+        .map((x, one) => {
+          const [wide, low, high] = one === 1 ? [0.1, 0.46, 0.07] : [0.075, 0.46, 0.14]
+          const arch = `M${w * (x - wide)} ${h * low}V${h * (high + 0.12)}Q${w * (x - wide)} ${h * (high + 0.03)} ${w * x} ${h * high}Q${w * (x + wide)} ${h * (high + 0.03)} ${w * (x + wide)} ${h * (high + 0.12)}V${h * low}Z`
+          const panes = times(24, (pane) => {
+            const [column, row] = [pane % 4, Math.floor(pane / 4)]
+            const fill = ['#d8604f', '#f0bf4c', '#4f8fc9', '#58a87a', '#8b6cc0'][(column * 3 + row * 2) % 5]!
+            return box(w * (x - wide + (column * wide) / 2), h * (high + row * 0.07), (w * wide) / 2, h * 0.07, fill)
+          })
+          return `<clipPath id="arch${one}"><path d="${arch}"/></clipPath><g clip-path="url(#arch${one})" stroke="#4a4048" stroke-width="${w * 0.004}">${panes.join('')}</g><path d="${arch}" fill="none" stroke="#f3eadb" stroke-width="${w * 0.016}"/>`
+        })
+        .join('') +
+      [0.35, 0.65].map((x) => at('candle', x, 0.7, 0.14)).join('') +
+      `<path d="M${w * 0.42} ${h * 0.68}H${w * 0.58}L${w * 0.74} ${h * 1.02}H${w * 0.26}Z" fill="#9c3042"/>`,
+    light: '#ffe0a8',
+  },
+  airport: {
+    ...{ wall: '#d5dfe6', floor: '#aeb8c2' },
+    window: [0.06, 0.1, 0.88, 0.4],
+    things: (room) =>
+      room.at('airplane', 0.68, 0.42, 0.24) +
+      times(4, (one) => room.at('armchair', 0.1 + one * 0.11, 0.72, 0.13, '#4f78a8')).join('') +
+      room.at('luggage', 0.9, 0.76, 0.15),
+  },
+  carriage: {
+    ...{ wall: '#e6e0d2', floor: '#8f8a94' },
+    window: [0.14, 0.14, 0.72, 0.34],
+    things: ({ width: w, height: h, at }) =>
+      `<path d="M0 ${h * 0.06}H${w}" stroke="#b9bcc4" stroke-width="${h * 0.016}"/>${[0.24, 0.42, 0.6, 0.78].map((x) => `<path d="M${w * x} ${h * 0.06}v${h * 0.05}" stroke="#8a8f9c" stroke-width="${h * 0.007}"/><circle cx="${w * x}" cy="${h * 0.135}" r="${h * 0.024}" fill="none" stroke="#e08a3c" stroke-width="${h * 0.01}"/>`).join('')}` +
+      [0.1, 0.9].map((x) => at('armchair', x, 0.78, 0.3, '#3f6f9a')).join(''),
   },
   gym: {
     ...{ wall: '#e9d3ad', floor: '#d69a5c' },

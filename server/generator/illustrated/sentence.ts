@@ -259,6 +259,8 @@ function readPlace(reading: Reading, phrase: Phrase): boolean {
   const leadsThere = next.relation === 'in' || next.relation === 'on' || ways.test(wayTo(reading))
   // A party can be anywhere.
   const isFree = result.place === undefined || (result.place === 'party' && leadsThere)
+  // Who drives a bus is seen in it from outside.
+  if (place === 'carriage' && !/^(on|in|inside|inside of)$/.test(wayTo(reading))) return false
   if (!place || !isFree || (isThing(reading, phrase) && !leadsThere)) return false
   result.place = place
   result.over = next.relation === 'over'

@@ -163,6 +163,9 @@ export function readThing(reading: Reading, phrase: Phrase): boolean {
   return done(reading)
 }
 
+/** Smaller than the parents beside them. */
+const isYoung = /^(kitten|puppy|puppies|foal|calf|calves|lamb|cub|duckling|piglet|fawn)s?$/
+
 export function add(reading: Reading, named: Named, { english: word, written, plural }: Phrase, said: Pending): void {
   const { title: _, ...noun } = named
   const { asked: result } = reading
@@ -205,8 +208,8 @@ export function add(reading: Reading, named: Named, { english: word, written, pl
   if (noun.name === 'bowl-with-spoon' && next.relation === 'in' && /fish$/.test(last?.name ?? '')) noun.name = 'jar'
   // A red fox is as red as foxes are.
   if (/^(fox|chipmunk|orangutan)$/.test(noun.name) && next.colour === colours.red) next = { ...next, colour: undefined }
-  // Nor is a cat: of red ones people say so, and mean ginger.
-  if (/^(cat|dog|cow)$/.test(noun.name) && next.colour === colours.red) next = { ...next, colour: '#ee8a2a' }
+  // Nor is a cow: of brown ones people say so.
+  if (noun.name === 'cow' && next.colour === colours.red) next = { ...next, colour: '#ee8a2a' }
   // Footballs are black and white.
   if (noun.name === 'soccer-ball' && next.colour) noun.name = 'ball'
   const shade = next.colour === colours.black ? 'dark' : next.colour === colours.white ? 'light' : undefined
@@ -216,7 +219,11 @@ export function add(reading: Reading, named: Named, { english: word, written, pl
     ...{ within: next.within, asleep: next.asleep, mood: next.mood },
     ...{ ...noun, written, relation: next.relation, old: next.old, hair: next.hair },
     ...{ colour: (isSkin ? undefined : next.colour) ?? noun.colour, tone: isSkin ? shade : next.tone },
-    ...{ many: next.many ?? (plural ? 3 : 1), size: next.size ?? 1, child: (next.size ?? 1) < 1 || word === 'child' },
+    ...{
+      many: next.many ?? (plural ? 3 : 1),
+      size: next.size ?? (isYoung.test(word) ? 0.65 : 1),
+      child: (next.size ?? 1) < 1 || word === 'child',
+    },
   })
 }
 

@@ -90,16 +90,10 @@ export const costumeOf = (name: string, brings?: string): string | undefined =>
 /** On whole drawings: middle from the left, from the top, and width, in shares. */
 const spots: Record<string, Record<Part, Spot>> = Object.fromEntries(
   Object.entries({
-    dog: '.42 .07 .36 .41 .34 .5 .42 .56 .4',
-    'golden-retriever': '.13 .03 .16 .1 .13 .15 .2 .34 .16',
-    'german-shepherd': '.14 .09 .14 .09 .2 .14 .21 .4 .18',
     poodle: '.4 .03 .24 .24 .24 .24 .42 .42 .24',
-    cat: '.3 .2 .3 .22 .31 .34 .36 .62 .3',
-    'black-cat': '.3 .2 .3 .22 .31 .34 .36 .62 .3',
-    'snowman-without-snow': '.5 .06 .4 .5 .3 .4 .5 .46 .42',
+    'snowman-without-snow': '.5 .06 .4 .5 .3 .4 .5 .51 .42',
     owl: '.5 .08 .5 .5 .36 .74 .5 .52 .7',
     penguin: '.42 .05 .42 .36 .17 .4 .52 .37 .58',
-    rabbit: '.3 .36 .3 .2 .45 .32 .4 .72 .32',
     mouse: '.28 .2 .2 .16 .42 .22 .38 .62 .22',
     rat: '.3 .14 .18 .18 .3 .2 .38 .5 .2',
     horse: '.17 .05 .13 .12 .22 .14 .3 .42 .18',

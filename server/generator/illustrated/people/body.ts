@@ -24,7 +24,7 @@ export interface Body {
   top: string
   trousers: string
   shoes: string
-  skirt?: boolean
+  skirt?: boolean | 'tutu'
   soft?: boolean
   child?: boolean
   /** Bare below the elbow. */
@@ -90,9 +90,10 @@ export function bodyOn(clay: Clay, body: Body): void {
   egg(clay, shirt, [0, neck - 12, 0.4], [11 * wide, 9, 7.8], 3)
   const chest = [neck - 11, 10.4 * wide] as const
   if (skirt && (pose === 'stand' || pose === 'sit')) {
-    const low = pose === 'sit' ? hips - 3 : hips - 15
+    const isTutu = skirt === 'tutu'
+    const low = pose === 'sit' ? hips - 3 : hips - (isTutu ? 3 : 15)
     const flared = cloth(top, pattern, (x, y) => 0.5 * Math.sin(x * 1.1 + y * 0.04) * smoothStep(y, hips + 6, low))
-    bell(clay, flared, [chest, [hips + 10, 8.4 * wide], [hips + 3, 11.6], [low, 17.4]], 0.72, 2)
+    bell(clay, flared, [chest, [hips + 10, 8.4 * wide], [hips + 3, 11.6], [low, isTutu ? 23 : 17.4]], 0.72, 2)
   } else bell(clay, shirt, [chest, [hips + 9, (soft ? 9 : 10) * wide], [hips - 3, 11 * wide]], child ? 0.84 : 0.78, 2)
   const flesh = bare(skin)
   rod(clay, flesh, [0, neck - 3, 0.5], [0, neck + 6, 0], 4.6, 3.9)
@@ -103,7 +104,7 @@ export function bodyOn(clay: Clay, body: Body): void {
 function legsOn(clay: Clay, { pose, trousers, shoes, skirt, skin, child, kick, runs }: Body, hips: number): void {
   const [cloths, flesh] = [cloth(trousers), bare(skin)]
   const foot = (x: number, y: number, z = 0, out = 0) => {
-    const leather = shoe(shoes, y)
+    const leather = shoes === skin ? flesh : shoe(shoes, y)
     egg(clay, leather, [x + out, y + 2.6, z + 3], [4.5, 3.4, 7], 0, (_, high) => (high - y) / 0.5)
     egg(clay, leather, [x, y + 4.4, z], [3.8, 4, 4.4], 1)
   }

@@ -23,5 +23,7 @@ export interface Face {
   mood?: Mood
   /** To the left or to the right. */
   gaze?: number
+  /** At what is in the hands. */
+  looksDown?: boolean
   seed: number
 }

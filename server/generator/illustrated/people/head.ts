@@ -36,7 +36,7 @@ export function headOn(clay: Clay, frame: Frame, face: Face): void {
   if (!child) rod(clay, skin, [0, 0.12, 0.7], [0, -0.2, 0.82], 0.07, tip * 0.75, 0.12)
   egg(clay, skin, [0, -0.25, 0.86], [tip, tip * 0.85, tip * 1.1], 0.07)
   for (const side of [-1, 1]) egg(clay, skin, [side * tip * 0.75, -0.28, 0.82], tip * 0.55, 0.05)
-  smoothed(clay, skin, 0.022 * frame.size)
+  smoothed(clay, skin, 0.045 * frame.size)
   for (const side of [-1, 1]) {
     const size = child ? 0.3 : 0.27
     egg(
@@ -80,7 +80,7 @@ function glassesOn(clay: Clay, frame: Frame, kind: 'clear' | 'dark'): void {
 const eyeAt = 0.31
 
 /** Lids in the colour of skin, and the eye between them. */
-function eyeOf({ skin, eyes, child, soft, sleeps, mood, gaze = 0 }: Face, side: number): Stuff['look'] {
+function eyeOf({ skin, eyes, child, soft, sleeps, mood, gaze = 0, looksDown }: Face, side: number): Stuff['look'] {
   const [lid, iris] = [hex(skin), hex(eyes)]
   const lash: Colour = [0.13, 0.09, 0.09]
   const [half, high, low] = child ? [0.205, 0.175, 0.145] : soft ? [0.2, 0.15, 0.12] : [0.185, 0.125, 0.105]
@@ -98,7 +98,9 @@ function eyeOf({ skin, eyes, child, soft, sleeps, mood, gaze = 0 }: Face, side: 
     const lashes = line(v - upper - thick * 0.5, thick * 0.5) * smoothStep(Math.abs(u), half + 0.03, half - 0.01)
     const skinned = mixed(scaled(lid, v > upper ? 0.95 : 0.98), lash, lashes)
     if (!isOpen) return look(skinned, 0.012)
-    const [gx, gy] = [x - side * eyeAt - gaze * 0.05, y - 0.012]
+    // Eyes that look down would squint, as their outer corners lie higher.
+    const [aside, up] = looksDown ? [side * 0.022, -0.018] : [0, 0.012]
+    const [gx, gy] = [x - side * eyeAt - gaze * 0.035 - aside, y - up]
     const away = Math.hypot(gx, gy)
     const white: Colour = [0.97, 0.96, 0.95]
     const ring = scaled(iris, 0.42)

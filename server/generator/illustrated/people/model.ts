@@ -4,6 +4,7 @@ import { castOf } from '@server/generator/illustrated/people/cast'
 import { emptyClay, trimmed, turnedFrame } from '@server/generator/illustrated/people/clay'
 import type { Face } from '@server/generator/illustrated/people/face'
 import { headOn } from '@server/generator/illustrated/people/head'
+import { type Pet, petOn, roomOf } from '@server/generator/illustrated/people/pets'
 import sharp from 'sharp'
 
 export interface Figure extends Body {
@@ -20,10 +21,15 @@ export interface Figure extends Body {
 export const headAbove = (child = false): number => (child ? 14 : 13)
 export const headSize = (child = false): number => (child ? 16.5 : 15)
 
-export const modelOf = (figure: Figure): string => `<image href='figure:${JSON.stringify(figure)}'/>`
+export const modelOf = (figure: Figure | Pet): string => `<image href='figure:${JSON.stringify(figure)}'/>`
 const marks = /<image href='figure:(\{.*?\})'\/>/g
 
-function formed(figure: Figure, detail: number) {
+function formed(figure: Figure | Pet, detail: number) {
+  if ('pet' in figure) {
+    const clay = emptyClay(roomOf[figure.pose], detail)
+    petOn(clay, figure)
+    return trimmed(clay)
+  }
   const { face, turn = 0, nod = 0, shown, pose, child } = figure
   const neck = neckOf(pose)
   const clay = emptyClay([-52, neck + 52, 52, shown === 'head' ? neck - 24 : pose === 'stand' ? -4 : -42], detail)
@@ -46,14 +52,14 @@ export interface Modelled {
 export async function modelled(svg: string, detail: number): Promise<Modelled | undefined> {
   const found = new Map<string, Promise<Modelled>>()
   for (const [mark, figure] of svg.matchAll(marks))
-    if (!found.has(mark)) found.set(mark, imagesOf(JSON.parse(figure!) as Figure, detail))
+    if (!found.has(mark)) found.set(mark, imagesOf(JSON.parse(figure!) as Figure | Pet, detail))
   if (!found.size) return undefined
   const images = new Map(await Promise.all([...found].map(async ([mark, made]) => [mark, await made] as const)))
   const shown = (which: keyof Modelled) => svg.replace(marks, (mark) => images.get(mark)![which])
   return { colours: shown('colours'), facing: shown('facing'), black: shown('black') }
 }
 
-async function imagesOf(figure: Figure, fineness: number): Promise<Modelled> {
+async function imagesOf(figure: Figure | Pet, fineness: number): Promise<Modelled> {
   const clay = formed(figure, fineness)
   const { left, top, detail } = clay
   const { width, height, colour, facing } = castOf(clay)

@@ -44,6 +44,20 @@ it('makes a family of one skin, and gives everybody the face that was named', ()
   expect([old!.old, old!.child, sad!.mood, sad!.child]).toEqual([true, false, 'sad', true])
 })
 
+it.each([
+  ['a black cat on a roof', { pet: 'cat', pose: 'sit', fur: '#38353d', striped: false }],
+  ['a striped grey cat chasing a mouse', { pet: 'cat', pose: 'run', fur: '#8b919b', striped: true }],
+  ['a white rabbit asleep', { pet: 'rabbit', pose: 'curl', fur: '#f1ede6' }],
+  ['a sad husky', { pet: 'dog', pose: 'sit', sad: true, hangs: false }],
+])('%s looks as it is called', (text, looks) =>
+  expect(JSON.parse(/figure:(\{.*?\})'/.exec(drawn(text)[0]!.svg)![1]!)).toMatchObject(looks),
+)
+
+it('lets horses gallop on a meadow, and unicorns fly over rainbows', () => {
+  const texts = ['a horse galloping over a meadow', 'a unicorn flying over a rainbow']
+  expect(texts.map((text) => drawn(text)[0]!.home)).toEqual(['ground', 'air'])
+})
+
 it('forms a leaning rod that is nearest where it comes towards us', () => {
   const clay = emptyClay([0, 20, 20, 0], 2)
   const stuff: Stuff = { frame: upright, look: () => [1, 1, 1, 0] }

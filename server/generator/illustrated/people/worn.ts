@@ -35,7 +35,7 @@ export function wornOn(clay: Clay, frame: Frame, { wears, cloth = '#ffffff' }: F
       return
     case 'veil': {
       const lace = folded((x, y) => Math.sin(x * 14 + y))
-      egg(clay, lace, [0, -0.5, -0.75], [1.25, 1.65, 0.5])
+      egg(clay, lace, [0, -0.62, -0.5], [1.2, 1.7, 0.6])
       strand(clay, lace, [
         [-0.72, 0.66, 0.3, 0.07],
         [0, 1, 0.42, 0.09],
