@@ -1,4 +1,4 @@
-import { leftEye, mouth, nostrils, rightEye } from '@server/generator/faces/landmarks'
+import { leftEye, lips, mouth, nostrils, rightEye } from '@server/generator/faces/landmarks'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { areaOf, betweenBrows, browsOf, eyeRegion, widened } from '@server/generator/faces/swap/areas'
 import { brightness } from '@server/generator/pixels/colour'
@@ -56,7 +56,7 @@ const mostOnLids = 0.18
 /** Skin shines no more than this above the skin around it, as a logarithm. */
 const mostShine = 0.35
 /** Nor is it darker by more: a hard lamp threw that shade. */
-const mostShade = 0.4
+const mostShade = 0.32
 /** No forehead goes on with the furrows between the brows: of their shade, as a logarithm, no more than this comes along. */
 const mostFrown = 0.06
 /** What has so much less colour than the skin around it is none. */
@@ -95,17 +95,23 @@ export function inLightOf(own: Lit, there: Lit, face: FaceStudy): Picture {
   const white = merged(part(leftEye, 1.25), part(rightEye, 1.25), part(mouth, 1.1))
   const lids = combine(eyeRegion(face, width, height), white, (value, eye) => value * (1 - eye))
   // Brows and nostrils are dark by themselves, up to their last hair.
-  const dark = widened(merged(part(nostrils, 1.5), ...browsOf(face, width, height)), face, width, height, 0.012)
+  const hairs = merged(...browsOf(face, width, height))
+  const dark = widened(merged(part(nostrils, 1.5), hairs), face, width, height, 0.012)
   const bare = combine(own.skin, dark, (value, other) => value * (1 - other))
+  const besideLips = skinBesideLips(own.skin, face, width, height)
   const light = largeThere[0].map((value, at) => {
     // In a bright light there is little room for more.
     const room = clamp(-value - 0.1, 0.08, mostShine)
     const gleam = beyond(Math.max(0, forms[at]!), room) * (1 - white[at]!)
     const shade = Math.min(0, forms[at]!)
-    const gloom = Math.min(beyond(shade, mostFrown) * brows[at]!, beyond(shade, mostShade) * bare[at]!)
+    const gloom = Math.min(
+      beyond(shade, mostFrown) * brows[at]!,
+      beyond(shade, mostShade) * Math.max(bare[at]!, besideLips[at]!),
+    )
     const form = forms[at]! - gleam - gloom
     const soft = own.skin[at]! * (1 - softer) * deepestShade * Math.tanh(form / deepestShade)
-    const crisp = mix(onLashes, onSkin, own.skin[at]!)
+    // Without its single hairs a brow is a smear.
+    const crisp = Math.max(mix(onLashes, onSkin, own.skin[at]!), hairs[at]!)
     return value + form - soft + Math.min(0, form) * deeper * eyes[at]! + (crisp - 1) * fine[at]!
   })
   const [reds, blues] = ([1, 2] as const).map((channel) => {
@@ -116,14 +122,23 @@ export function inLightOf(own: Lit, there: Lit, face: FaceStudy): Picture {
       const pale = clamp(value / (paleSkin * (Math.abs(usual) > 0.02 ? usual : Math.sign(usual || 1) * 0.02)), 0, 1)
       const share = mix(1, pale, white[at]!)
       const tint = value - usual * share
-      const most = mix(mostOnLids, mostTint, own.skin[at]!)
-      const result = wanted * share + (tint - beyond(tint, most) * Math.max(own.skin[at]!, lids[at]!)) * vivid
+      const skin = Math.max(own.skin[at]!, besideLips[at]!)
+      const most = mix(mostOnLids, mostTint, skin)
+      const result = wanted * share + (tint - beyond(tint, most) * Math.max(skin, lids[at]!)) * vivid
       // White hairs and what shines turn grey at most, not blue.
       const side = Math.sign(usual) || 1
       return side * Math.max(side * result, Math.min(0, side * value, side * wanted))
     })
   }) as [Values, Values]
   return putTogether(width, height, [light, reds, blues])
+}
+
+/** The folds at the corners of a mouth are skin, too, unless there is a beard. */
+function skinBesideLips(skin: Values, face: FaceStudy, width: number, height: number): Values {
+  const part = areaOf(face, width, height)
+  const near = blurred(skin, width, height, face.size * 0.05)
+  const inner = part(lips, 1.04)
+  return part(lips, 1.5, 0.02).map((value, at) => value * (1 - inner[at]!) * smoothStep(near[at]!, 0.1, 0.3))
 }
 
 /** What of a value lies beyond a limit that it comes near softly. */

@@ -40,6 +40,18 @@ it('takes no face with a hand or a lock over one eye, but one with a strand besi
   await expect(checkTaken(coveredFrom(outer))).resolves.toBeUndefined()
 })
 
+it('takes no face with one eye far less clear than the other, unless glasses mirror something', async () => {
+  const seeing = (left: number, right: number, eyeWear: object | null = null) =>
+    ({
+      ...personWith(0.9, null),
+      face: faceStudy(landmarks, { left, right, lips: 0.9 }),
+      appearance: async () => ({ eyeWear, beard: null }),
+    }) as unknown as KnownPerson
+  await expect(checkTaken(seeing(0.85, 0.52))).rejects.toMatchObject({ errorCode: 'face_hidden' })
+  await expect(checkTaken(seeing(0.62, 0.82))).resolves.toBeUndefined()
+  await expect(checkTaken(seeing(0.85, 0.52, {}))).resolves.toBeUndefined()
+})
+
 const headWith = (yaw: number, pitch: number) =>
   ({
     face: faceStudy(landmarks),

@@ -27,8 +27,9 @@ export async function checkTaken(person: KnownPerson): Promise<void> {
   if (await isChild(person)) throw childFace()
   const { left, right, lips } = person.face.clear ?? { left: 1, right: 1, lips: 1 }
   const { eyeWear, beard } = await person.appearance()
-  // What one side hides the other one shows.
-  const isHidden = Math.max(left, right) < 0.5 || Math.min(left, right) < 0.35
+  const [clearer, other] = [Math.max(left, right), Math.min(left, right)]
+  // What one side hides the other one shows, but no eye below a hand is as clear as the one beside it.
+  const isHidden = clearer < 0.5 || other < 0.35 || (!eyeWear && other < clearer * leastAlike)
   // A blurred mouth is no mouth on a sharp head; that of a bearded man comes with its beard.
   const isBlurred = lips < 0.6 && !beard
   if (isHidden || isBlurred || hasClosedEyes(person.face) || eyeWear?.isDark) throw hiddenFace()
@@ -38,6 +39,9 @@ export async function checkTaken(person: KnownPerson): Promise<void> {
   // Half a face that stands for both looks like nobody.
   if (await hasHiddenEye(person)) throw hiddenFace()
 }
+
+/** Light from one side and a turned head leave both eyes more alike. */
+const leastAlike = 0.69
 
 /** Whether hair or a hand lies over one eye. */
 async function hasHiddenEye(person: KnownPerson): Promise<boolean> {

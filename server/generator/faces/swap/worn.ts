@@ -6,6 +6,7 @@ import { calmed } from '@server/generator/faces/swap/calm'
 import { withEvenSkin } from '@server/generator/faces/swap/even'
 import { fittedOnto, stiffAroundEyes } from '@server/generator/faces/swap/fit'
 import { withForeheadLike } from '@server/generator/faces/swap/forehead'
+import { withGrainOf } from '@server/generator/faces/swap/grain'
 import { beardOn, closely, type Head, inMirror, leastBeard } from '@server/generator/faces/swap/head'
 import { withJawOf } from '@server/generator/faces/swap/jaw'
 import { joined } from '@server/generator/faces/swap/joined'
@@ -77,7 +78,14 @@ function faceOn(given: Head, wearer: Head, isAlone: boolean): Picture {
   const skin = skinOn(whole).map((value, at) => (isBearded ? value * smoothStep(below(at), 0.04, -0.04) : value))
   const there = { picture: target.picture, skin: skinOn(target), face: target.face }
   const shaded = relit({ picture: whole.picture, skin, face }, there)
-  const lit = joined(inLightOf({ picture: shaded, skin }, there, face), calm, region, product(skin, there.skin), face)
+  const inPlace = joined(
+    inLightOf({ picture: shaded, skin }, there, face),
+    calm,
+    region,
+    product(skin, there.skin),
+    face,
+  )
+  const lit = withGrainOf(there, { picture: inPlace, skin }, face)
   // Locks fall over a frame, but at the temples it lies over the hair; its arms end where those of this head would.
   const locks = product(target.covered, area(oval, 0.85, 0.02))
   const frame = combine(product(whole.glasses, area(oval, 1, 0.01)), locks, (value, lock) => value * (1 - lock))
