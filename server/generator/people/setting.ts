@@ -14,7 +14,7 @@ import {
 } from '@server/generator/pixels/picture'
 import { grain } from '@server/generator/pixels/random'
 import { blurred, luminanceOf } from '@server/generator/pixels/values'
-import { daylightOn, exposureOf, lightIn, litBy } from '@server/generator/portraits/light'
+import { daylightOn, exposureOf, lightIn, litBy, withoutLeaves } from '@server/generator/portraits/light'
 import type { Sitter } from '@server/generator/portraits/sitter'
 import { type PlanBehind, softness, viewBehind } from '@server/generator/scenes/behind'
 import type { Daylight } from '@server/generator/scenes/daylight'
@@ -65,7 +65,12 @@ function inDaylight(cut: Picture, { ambient, sun, time }: Daylight, lift: number
   const tint = { day: 0.28, dawn: 0.36, sunset: 0.46, dusk: 0.42, night: 0.4 }[time]
   const tone = (colour: Colour) =>
     colour.map((value) => 0.5 + (value - (colour[0] + colour[1] + colour[2]) / 3) * 0.5) as unknown as Colour
-  return graded(cut, { exposure: dark + lift, tint, shadows: tone(ambient), lights: tone(sun) })
+  return graded(cut, {
+    exposure: dark + lift,
+    tint,
+    shadows: tone(withoutLeaves(ambient)),
+    lights: tone(withoutLeaves(sun)),
+  })
 }
 
 /** As a lens shows it that is set on somebody: all is soft behind a portrait, and of a ground what is far from the feet. */

@@ -15,21 +15,25 @@ export interface SceneLight {
   soft?: number
 }
 
+/** What leaves throw back makes everybody look ill. */
+export const withoutLeaves = ([red, green, blue]: Colour): Colour => [red, Math.min(green, (red + blue) / 2), blue]
+
 /** People are lit a little kinder than the land around them: a blue or orange face pleases nobody. */
 export function daylightOn({ time, sun, ambient, sunSide }: Daylight, exposure = 1): SceneLight {
   const soften = (seen: Colour, share: number, power: number): Colour => {
-    // What leaves throw back makes everybody look ill.
-    const colour: Colour = [seen[0], Math.min(seen[1], (seen[0] + seen[2]) / 2), seen[2]]
+    const colour = withoutLeaves(seen)
     const mean = (colour[0] + colour[1] + colour[2]) / 3
     return scaled(mixed([1, 1, 1], scaled(colour, 1 / mean), share), power)
   }
+  // By day a place changes how bright somebody is, and hardly their colours.
+  const [shade, shine] = time === 'day' ? [0.2, 0.3] : [0.42, 0.55]
   const power = { dawn: 1.16, day: 1.22, sunset: 1.14, dusk: 0.92, night: 0.74 }[time] * exposure
   const height = { dawn: 0.3, day: 0.55, sunset: 0.28, dusk: 0.35, night: 0.4 }[time]
   return {
     // At night there is no sky to soften the shadows.
     soft: time === 'night' ? 0.2 : 0.45,
-    fill: soften(ambient, 0.42, 0.52 * power),
-    lamps: [{ from: [sunSide < 0 ? -0.68 : 0.68, height, 0.5], colour: soften(sun, 0.55, 1), power: 0.78 * power }],
+    fill: soften(ambient, shade, 0.52 * power),
+    lamps: [{ from: [sunSide < 0 ? -0.68 : 0.68, height, 0.5], colour: soften(sun, shine, 1), power: 0.78 * power }],
   }
 }
 
@@ -63,7 +67,7 @@ export function exposureOf(view: Picture): number {
  * The person in the light of the new scene. Light adds up in squares of the colour values, near enough to what eyes and
  * cameras do. The photo's own broad light is evened out half of the way first, or two suns would shine.
  */
-export function litBy({ picture, face, depth }: Sitter, { fill, lamps, soft = 0 }: SceneLight): Picture {
+export function litBy({ picture, face, depth, hair }: Sitter, { fill, lamps, soft = 0 }: SceneLight): Picture {
   const { width, height } = picture
   const alpha = picture.alpha!
   const light = luminanceOf(picture)
@@ -74,6 +78,8 @@ export function litBy({ picture, face, depth }: Sitter, { fill, lamps, soft = 0 
   // Slopes over a few pixels: wide blurs are straight between their own coarse steps.
   const step = Math.max(1, Math.round(face.size * 0.03))
   const usual = meanOf(light, alpha)
+  // A single lamp shines on black hair and leather, an open sky does not.
+  const sheen = 0.015 * (1 - soft) ** 2
   const rays = lamps.map(({ from, colour, power }) => {
     const length = Math.hypot(...from)
     return { x: from[0] / length, y: from[1] / length, z: from[2] / length, colour: scaled(colour, power) }
@@ -89,7 +95,9 @@ export function litBy({ picture, face, depth }: Sitter, { fill, lamps, soft = 0 
       const across = (heights[row + Math.max(0, x - step)]! - heights[row + Math.min(width - 1, x + step)]!) / step / 2
       const up = (heights[below + x]! - heights[above + x]!) / step / 2
       const length = Math.sqrt(across * across + up * up + 1)
-      const even = mix(1, clamp((usual + 0.12) / (broad[at]! + 0.12), 0.85, 1.35), 0.45)
+      const level = mix(1, clamp((usual + 0.12) / (broad[at]! + 0.12), 0.85, 1.35), 0.45)
+      // Black hair is no shadow.
+      const even = mix(level, Math.min(1, level), hair[at]!)
       const edge = smoothStep(inside[at]!, 0.97, 0.6) * 0.5
       let [red, green, blue] = fill
       let [redRim, greenRim, blueRim] = [0, 0, 0]
@@ -105,7 +113,7 @@ export function litBy({ picture, face, depth }: Sitter, { fill, lamps, soft = 0 
       }
       const seen = (index: number, lamp: number, rim: number) => {
         const own = (planes[index]![at]! * even) ** 2
-        result[index]![at] = rolledOff(Math.sqrt(own * lamp + rim * (0.015 + own)))
+        result[index]![at] = rolledOff(Math.sqrt(own * lamp + rim * (sheen + own)))
       }
       seen(0, red, redRim)
       seen(1, green, greenRim)

@@ -6,7 +6,7 @@ import { blended, over } from '@server/generator/pixels/blend'
 import { mixed, scaled } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture, mapPlanes, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { pick, type Random, randomFrom } from '@server/generator/pixels/random'
-import { blurred, merged } from '@server/generator/pixels/values'
+import { blurred, luminanceOf, merged } from '@server/generator/pixels/values'
 import { dressedAs } from '@server/generator/portraits/costume'
 import { dotted, type FilmStock, filmed, rayed } from '@server/generator/portraits/finishes'
 import { byDay, evened, litBy, type SceneLight } from '@server/generator/portraits/light'
@@ -157,16 +157,14 @@ function together(pictures: readonly Picture[], people: readonly Sitter[]): Pict
   })
 }
 
-/** The people before their scene; some of its light spills over their edges. */
+/** The people before their scene, whose light makes their edges brighter: pale ones much, black hair hardly. */
 function withSpill(ground: Picture, people: Picture): Picture {
   const { width, height } = ground
-  const edge = blurred(people.alpha!, width, height, width * 0.008).map((value) => smoothStep(value, 1, 0.4) * 0.2)
-  const around = planesOf(ground).map((plane) => blurred(plane, width, height, width * 0.018))
-  let index = 0
-  const spilled = mapPlanes(people, (plane) => {
-    const light = around[index++]!
-    return plane.map((value, at) => 1 - (1 - value) * (1 - clamp(light[at]! * edge[at]!)))
-  })
+  const edge = blurred(people.alpha!, width, height, width * 0.008).map((value) => smoothStep(value, 1, 0.4) * 0.3)
+  const around = blurred(luminanceOf(ground), width, height, width * 0.018)
+  const spilled = mapPlanes(people, (plane) =>
+    plane.map((value, at) => 1 - (1 - value) * (1 - clamp(value * around[at]! * edge[at]!))),
+  )
   return over(ground, spilled)
 }
 

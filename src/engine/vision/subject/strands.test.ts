@@ -50,3 +50,11 @@ it('opens no hole where hair is only half believed in', () => {
     found.filter((value, at) => mask[at] === 255 && value < 250 && Math.hypot((at % side) - 100, at / side - 110) < 45),
   ).toHaveLength(0)
 })
+
+it('shows nothing through the line where hair meets a hand', () => {
+  const { picture, shape, mask } = head()
+  const hair = { ...shape, data: shape.data.map((value, at) => (at < 120 * side ? value : 0)) }
+  for (let x = 80; x < 120; x++) mask[120 * side + x] = 150
+  const found = withStrands(picture, mask, shape, hair)
+  expect(Math.min(...found.subarray(120 * side + 80, 120 * side + 120))).toBeGreaterThan(250)
+})

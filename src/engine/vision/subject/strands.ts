@@ -28,6 +28,8 @@ const usualSkin = 8
 const [usualWall, surelyWall] = [9, 20]
 /** Colours that differ by more, in deviations squared, are of something else. */
 const usual = 3
+/** Where so much of all around is somebody, nothing shows through. */
+const enclosed = [0.82, 0.92] as const
 /** A breath of hair is none, and where there is nearly all of it no ground is seen. */
 const [faint, nearlyAll] = [0.2, 0.86]
 
@@ -78,14 +80,14 @@ interface Head {
   reach: number
 }
 
-/** How much of each pixel is hair, and the zone in which that is told. */
+/** How much of each pixel is somebody, and the zone in which that is told. */
 function strandsOf(head: Head): Record<'found' | 'zone', Float32Array> {
   const { colours, share, locks, before, reach } = head
   const { width, height } = colours
   const soft: Soft = (values, far) => softMeans(values, width, height, Math.max(1, Math.round(far)))
   const isSolid = share.map((value, at) => (value > 0.9 ? locks[at]! : 0))
-  const inside = windowMeans(isSolid, width, height, 2).map((value) => (value > 0.9 ? 1 : 0))
-  const sides = sidesOf(head, inside)
+  const deepHair = windowMeans(isSolid, width, height, 2).map((value) => (value > 0.9 ? 1 : 0))
+  const sides = sidesOf(head, deepHair)
   const outline = soft(share, reach / 6)
   const deep = soft(
     locks.map((value, at) => (Math.min(value, share[at]!) > 0.5 ? 1 : 0)),
@@ -133,10 +135,18 @@ function strandsOf(head: Head): Record<'found' | 'zone', Float32Array> {
     found[at] = filled * (1 - smoothStep(outline[at]!, 0.3, 0.1) * smoothStep(broad[at]!, 0.4, 0.65))
   }
   const all = before.map((value, at) => mix(value, found[at]!, zone[at]!))
-  const linked = Uint8Array.from(windowMeans(all, width, height, 1), (value) => (value > 0.07 ? 1 : 0))
+  // Deep inside nothing is seen through, whatever its colours look like; gaps between fingers were known before.
+  const inside = soft(all, reach / 2).map((value, at) =>
+    sides.isWall(at) ? 0 : smoothStep(value, ...enclosed) * smoothStep(before[at]!, 0.25, 0.55),
+  )
+  const whole = all.map((value, at) => mix(value, 1, inside[at]!))
+  const linked = Uint8Array.from(windowMeans(whole, width, height, 1), (value) => (value > 0.07 ? 1 : 0))
   const solid = Uint8Array.from(share, (value, at) => (Math.min(value, before[at]!) > 0.95 ? 1 : 0))
   const joined = piecesOn(linked, solid, width, height)
-  return { found: found.map((value, at) => (joined[at] ? value : 0)), zone }
+  return {
+    found: whole.map((value, at) => (joined[at] || !zone[at] ? value : 0)),
+    zone: zone.map((value, at) => (value + inside[at]! > 0 ? 1 : 0)),
+  }
 }
 
 type Soft = (values: Float32Array, far: number) => Float32Array
