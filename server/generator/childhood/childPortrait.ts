@@ -96,7 +96,7 @@ async function childPortrait(child: Looks, girl: boolean, isOwnHair: boolean, se
   const skin = skinLight(colours.skin)
   const side = random() < 0.5 ? -1 : 1
   const pivot: Vec = [0, -5, -5]
-  const pose = posed({ yaw: side * (2 + random() * 2), pitch: 1, roll: -side * (1.5 + random() * 3) }, pivot)
+  const pose = posed({ yaw: side * (1 + random()), pitch: 1, roll: -side * (1 + random()) }, pivot)
   const { head, meshes: parts } = headOf(child, {
     age: childhood,
     soft: girl,

@@ -2,7 +2,7 @@ import { pointAt } from '@server/generator/faces/landmarks'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import type { Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
-import { clamp, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** People are known by their brows more than by the length of their nose. */
 export interface OwnBrows {
@@ -42,4 +42,19 @@ export function browsIn({ light, picture }: Pick<Study, 'light' | 'picture'>, fa
   const middle = (name: keyof OwnBrows) =>
     found.map((one) => one[name]).sort((one, other) => one - other)[found.length >> 1]!
   return { thick: middle('thick'), dark: middle('dark') }
+}
+
+type Place = readonly [x: number, y: number]
+
+/** A head that looks up or aside seems to draw its brows down to the nose, and would look angry. */
+export function calmBrow(brow: readonly Place[]): readonly Place[] {
+  const [[from, start], [to, end]] = [brow[0]!, brow.at(-1)!]
+  const middle = sumOf(brow.map(([, y]) => y)) / brow.length
+  const slant = clamp(end - start, -0.75, -0.2)
+  const bowed = brow.map(([x, y]): Place => {
+    const way = (x - from) / (to - from)
+    return [x, clamp(y - mix(start, end, way), 0, 2.1 * way * (1 - way)) + slant * way]
+  })
+  const own = sumOf(bowed.map(([, y]) => y)) / brow.length
+  return bowed.map(([x, y]) => [x, middle + y - own])
 }

@@ -35,7 +35,7 @@ export function* combedRoots(skull: Distance, groom: Groom, random: Random): Gen
   // What is short does not reach the other side.
   const [lowest, own] = groom.tips === null ? [0.4, 0.55] : [-4.2, groom.fringe ? 0.35 : 0.12]
   // Smooth long hair alone lies in broad locks.
-  const count = groom.tips === null || groom.fringe || groom.curl > 0.1 ? 3000 : 1500
+  const count = groom.tips === null ? 3000 : groom.curl > 0.4 ? 5000 : groom.fringe || groom.curl > 0.1 ? 3500 : 2300
   for (const root of rootsOn(skull, count, lowest, groom, random)) {
     const [x, y, z] = root
     const away = fromSource(root, groom)
@@ -175,8 +175,8 @@ export function lineFrom(
     else if (next[1] > 1 && gap > room + 0.3) next = plus(next, times(away, (room + 0.3 - gap) * 0.35))
     // The face stays free.
     const [across, height, depth] = next
-    const before = isFringe ? 0 : smoothStep(depth, 0, 2) * smoothStep(height, 7.6, 5.5)
-    if (before) next = [side * Math.max(side * across, mix(side * across, 6.4, before * 0.5)), height, depth]
+    const before = isFringe ? 0 : smoothStep(depth, -1.5, 1) * smoothStep(height, 7.6, 5.5)
+    if (before) next = [side * Math.max(side * across, mix(side * across, 7.4, before * 0.6)), height, depth]
     // Below the ears it comes back to the neck.
     if (tips !== null && next[1] < 0)
       next = [next[0] * (1 - 0.003 * size * smoothStep(next[1], 0, -5)), next[1], next[2]]

@@ -28,9 +28,8 @@ function longHair(head: Sculpture, groom: Groom, tone: HairTone, seed: number): 
   const isPressed = groom.lift < 0.2
   const grown = [...combedRoots(head.skull, groom, random)].flatMap((root) => {
     const { line: own, out: ways } = lineFrom(root, below, groom, shoulders, step, random(), noise)
-    const [x, y, z] = own.at(-1) ?? root
-    // Nothing grows through the chest.
-    if (own.length < 4 || (y < 0 && z > -4.5 && Math.abs(x) < 4.5)) return []
+    // Nothing lies across the chest.
+    if (own.length < 4 || own.some(([x, y, z]) => y < 0 && z > -4.5 && Math.abs(x) < 4.5)) return []
     const line = withoutKinks(own, 12)
     // Hanging locks turn their broad side to who looks at them.
     const turned = ways.map((way, at): Vec => {
@@ -42,7 +41,7 @@ function longHair(head: Sculpture, groom: Groom, tone: HairTone, seed: number): 
     const lock = random()
     const phase = mix(noise(root[0] * 0.04 + 7, root[2] * 0.04) * 7 + lock * 0.6, lock * 6.28, curly)
     // Curls push each other away.
-    const room = curly * mix(0.5, 2.4, smoothStep(groom.lift, 1.3, 2.1)) * random()
+    const room = curly * mix(0.4, 1.3, smoothStep(groom.lift, 1.3, 2.1)) * random()
     const spread = line.map(
       ([right, up, ahead], at): Vec => [right + Math.sign(right) * room * smoothStep(at * step, 5, 13), up, ahead],
     )
@@ -73,7 +72,7 @@ function longHair(head: Sculpture, groom: Groom, tone: HairTone, seed: number): 
       const last = line.length - 1
       const { sum, count } = endOf(line)
       const drawn = minus(times(sum, 1 / count), line[last]!)
-      const wide = (isFringe ? 0.75 : mix(1.5, 0.72, smoothStep(groom.curl, 0.2, 0.6))) * mix(0.75, 1.15, lock)
+      const wide = mix(isFringe ? 0.7 : 1.15, 0.5, smoothStep(groom.curl, 0.2, 0.6)) * mix(0.75, 1.15, lock)
       const long = last * step
       return {
         line: line.map((place, at) => plus(place, times(drawn, point * smoothStep(at / last, 0.3, 1)))),
@@ -81,8 +80,8 @@ function longHair(head: Sculpture, groom: Groom, tone: HairTone, seed: number): 
         shade: lock,
         half: (share) =>
           wide *
-          mix(0.6, 1, smoothStep(share * long, 0, 5)) *
-          Math.sqrt(clamp(share * long + 0.3)) *
+          // The roots of a fringe meet the parting behind it.
+          (isFringe ? 1 : mix(0.6, 1, smoothStep(share * long, 0, 5)) * Math.sqrt(clamp(share * long + 0.3))) *
           Math.sqrt(Math.max(0, 1 - smoothStep(share, 0.72, 1.01))),
       }
     }),

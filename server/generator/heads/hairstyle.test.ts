@@ -2,7 +2,7 @@ import { canon } from '@server/generator/characters/face'
 import { headWearOf } from '@server/generator/faces/appearance'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import { faceStudy } from '@server/generator/faces/study'
-import { hasBall, standsUp } from '@server/generator/heads/hairstyle'
+import { hasBall, hasFringe, standsUp } from '@server/generator/heads/hairstyle'
 import { emptyPicture, type Values } from '@server/generator/pixels/picture'
 import { expect, it } from 'vitest'
 
@@ -53,4 +53,12 @@ it.each<[string, Area, boolean]>([
   const parts = { things, hair, allSkin: inner, face: inner, skin: inner, clothes: none } as unknown as SeenParts
   const study = { picture, person, light: none, faces: [face] }
   expect(headWearOf(study, face, parts).hat !== null).toBe(isHat)
+})
+
+it.each([
+  ['all over the forehead', [0.15, 0.14, 0.16, 0.27, 0.2, 0.16, 0.13, 0.16, 0.15], true],
+  ['from one side of it', [0.29, 0.27, 0.23, 0.15, 0.04, 0, 0, 0, 0], false],
+  ['beside it', [0.38, 0.41, 0.43, 0.45, 0.45, 0.45, 0.43, 0.4, 0.37], false],
+])('knows whether hair that hangs %s is a fringe', (_, edge, isFringe) => {
+  expect(hasFringe({ edge })).toBe(isFringe)
 })

@@ -127,12 +127,12 @@ export function headOf(
       : []),
     ...eyeBalls(head, lightOf(bright(colours.eyes, 0.42 - 0.1 * age.grown)), ahead),
     ...insideMouth(head),
-    ...lashes(head, soft),
+    ...lashes(head, soft && age.grown > 0),
     browsOf(
       head,
-      blend(tone, browColour, clamp(Math.max(0.38 + brows.dark, 0.85 * isBlack))),
+      blend(tone, browColour, clamp(Math.max(0.38 + brows.dark, 0.85 * isBlack)) * (age.grown ? 0.92 : 0.85)),
       // People are known by heavy or fine ones.
-      clamp((brows.thick / 0.045) ** 1.5, 0.5, 1.8),
+      clamp((brows.thick / 0.045) ** 1.2, 0.55, 1.5) * (age.grown ? 1 : 0.8),
       seed,
     ),
     // Dark ones hide the eyes, and belong to the summer.
@@ -227,8 +227,12 @@ const frecklesOf = ({ freckles, colours: { young, skin } }: Looks): number =>
 /** Natural lips are redder skin; a lipstick is seen as it is. */
 function lipsOf(seen: Colour, tone: Light, soft: boolean, { grown }: Age): Light {
   const fair = smoothStep(tone[1], 0.12, 0.5)
-  const rosy = soft && grown ? 0.8 : 1
-  const natural = blend([tone[0] * 0.9, tone[1] * 0.54 * rosy, tone[2] * 0.56 * rosy], [0.7, 0.24, 0.23], 0.25 * fair)
+  const rosy = soft && grown ? 0.8 : grown ? 1.28 : 1.08
+  const natural = blend(
+    [tone[0] * 0.9, tone[1] * 0.54 * rosy, tone[2] * 0.56 * rosy],
+    [0.7, 0.24, 0.23],
+    (soft || !grown ? 0.25 : 0.08) * fair,
+  )
   const own = lightOf(seen)
   const painted = soft && grown ? smoothStep(own[0] / (own[1] + 0.01), 2.4, 5) : 0
   return blend(natural, own, 0.75 * painted)
@@ -260,8 +264,8 @@ function hairTone(seen: Colour, grey: number): HairTone {
   // The lights on blond hair are paler than its depth.
   const blond = smoothStep(own[0], 0.42, 0.6) * smoothStep(own[0] / (own[1] + 0.01), 1.65, 1.45) * (1 - pale)
   const lit: Colour = [own[0], Math.max(own[1], 0.76 * own[0] * blond), own[2] * (1 + 0.12 * blond)]
-  // Lamps shine on it: brown hair would look blond if its strands were as light as they are seen.
-  const deep = mix(0.8, 1, smoothStep(light, 0.36, 0.5))
+  // Lamps shine on it: dark hair would look brown if its strands were as light as they are seen.
+  const deep = mix(0.8, 1, smoothStep(light, 0.15, 0.32))
   return {
     dark: lightOf(scaled(own, deep * mix(0.54, 0.82, pale))),
     light: lightOf(scaled(lit, deep * mix(1, 1.3, pale))),

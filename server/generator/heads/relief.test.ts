@@ -41,6 +41,14 @@ it.each([
 it.each([
   ['a grown face', grown],
   ['a child', childhood],
+])('never draws the brows of %s angrily down to the nose', (_, age) => {
+  const { brow } = headWith(age, [336, 285, 107, 55], [0, -1.2, 0])
+  expect(brow[0]![1]).toBeGreaterThan(brow.at(-1)![1])
+})
+
+it.each([
+  ['a grown face', grown],
+  ['a child', childhood],
 ])('keeps narrow eyes narrow and round ones round on %s', (_, age) => {
   const plain = canon.points.map((): Vec => [0, 0, 0])
   const [narrow, round] = [0.2, 0.34].map((open) => {

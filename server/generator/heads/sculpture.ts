@@ -1,11 +1,12 @@
 import { canon } from '@server/generator/characters/face'
 import type { Features } from '@server/generator/characters/fitted'
 import { place } from '@server/generator/faces/landmarks'
+import { calmBrow } from '@server/generator/heads/brows'
 import { cushion, withinOutline } from '@server/generator/heads/outline'
 import { faced } from '@server/generator/heads/relief'
 import { type Distance, egg, joined, without } from '@server/generator/render/solid'
 import { plus, times, type Vec } from '@server/generator/render/vector'
-import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** What tells one face from another; 0 is usual, most values lie between -1 and 1. */
 export interface FaceForm {
@@ -189,7 +190,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
   const long = 1 - by(0.055, 0.04) * broad
   const wide = 1 + by(0.05, 0.045) * broad
   const jaw = by(Math.min(1, form.jaw), form.jaw)
-  const eyeX = by(3.35, 3.2) + by(0.18, 0.16) * form.apart
+  const eyeX = by(3.12, 3.2) + by(0.14, 0.16) * form.apart
   const eyeY = by(1.8, 2.4)
   const differs = smoothed(smoothed(form.outline))
   const outline = usualOutline.map(([x, y], index): readonly [number, number] => {
@@ -210,7 +211,7 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
   /** How wide this face is at a height of a child's head, beside the usual one: no child has a heavy jaw. */
   const widths = form.outline
     .slice(4, -3)
-    .map(([right], index) => 1 + Math.min(0.05 - 0.007 * index, (1.5 * right) / usualOutline[index + 4]![0]))
+    .map(([right], index) => 1 + clamp((1.5 * right) / usualOutline[index + 4]![0], -0.03, 0.05 - 0.007 * index))
   const ownWidth = (y: number) => {
     const way = clamp((2.4 - y) / 7.2) * (widths.length - 1.001)
     return mix(widths[way | 0]!, widths[(way | 0) + 1]!, way % 1)
@@ -221,8 +222,8 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
   const own = (index: number) => plus(canon.points[index]!, features[index]!)
   const drawnAt = (y: number) => (y - 2.6) * 0.97 + eyeY
   const nose = by(-0.75 - 0.34 * form.noseLength, drawnAt(own(place.noseBase)[1]) + 0.5)
-  const [cheekX, cheekY] = [by(3.6, 4.05) * wide, by(-1.35, -0.75 + 0.45 * form.smile) * long]
-  const full = by(2.3, 1.5) + 0.24 * (jaw > 0 ? 0.4 : 1) * jaw * (1 - 0.6 * grown)
+  const [cheekX, cheekY] = [by(3.5, 4.05) * wide, by(-1.75, -0.75 + 0.45 * form.smile) * long]
+  const full = by(2.5, 1.5) + 0.24 * (jaw > 0 ? 0.4 : 1) * jaw * (1 - 0.6 * grown)
   const chinWide = by(1.7 + 0.25 * form.square, 1.85 + 0.4 * strong + 0.22 * form.square) + by(0.12, 0) * jaw
 
   const within = withinOutline(outline)
@@ -271,13 +272,13 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     gap: (x: number) => by(0.98, 1.35) * laugh * taper(x) ** 1.5,
     // A laugh draws them thin.
     upper: (x: number) =>
-      (by(0.28, 0.5 - 0.2 * strong) + by(0.12, 0.18) * form.lips) *
+      (by(0.28, 0.5 - 0.27 * strong) + by(0.12, 0.18 - 0.08 * strong) * form.lips) *
       thin *
       (1 - 0.3 * laugh) *
       taper(x) ** 1.3 *
       (1 - by(0.18, 0.28) * Math.exp(-((x / by(0.3, 0.4)) ** 2))),
     lower: (x: number) =>
-      (by(0.38, 0.62 - 0.14 * strong) + by(0.14, 0.22) * form.lips) *
+      (by(0.38, 0.62 - 0.27 * strong) + by(0.14, 0.22 - 0.1 * strong) * form.lips) *
       thin *
       (1 - 0.35 * laugh) *
       taper(x) ** by(1.2, 1.3),
@@ -312,19 +313,17 @@ export function sculptureOf(form: FaceForm, { grown, strong, old }: Age = childh
     wide: halfEye,
     upper: 0.6 * openEye,
     lower: 0.4 * openEye,
-    tilt: by(0.05, 0.03) + by(0.13, 0.2) * form.tilt + 0.08 * form.lid,
+    tilt: by(0.05, 0.03) + by(0.13, 0.2) * Math.max(-0.2, form.tilt) + 0.08 * form.lid,
     fold: 1 - form.lid,
   }
   // They lie as far over the lid as in life, or large eyes would push them up.
   const [ownEye, ownLid] = [(own(362)[0] + own(263)[0]) / 2, own(386)[1]]
-  const lifts = browEdges.map(([upper, lower]) => (form.features[upper]![1] + form.features[lower]![1]) / 2)
-  const lift = sumOf(lifts) / lifts.length
-  const brow = browEdges.map(([upper, lower], index): Place => {
-    const [x, high] = times(plus(own(upper), own(lower)), 0.5)
-    // How they slant and bend is seen first.
-    const y = high + 0.9 * (lifts[index]! - lift)
-    return [eyeX + (x - ownEye) * (x < ownEye ? 1.06 : 0.96), eyeY + eye.upper + (y - ownLid) * by(0.9, 0.97)]
-  })
+  const brow = calmBrow(
+    browEdges.map(([upper, lower]): Place => {
+      const [x, y] = times(plus(own(upper), own(lower)), 0.5)
+      return [eyeX + (x - ownEye) * (x < ownEye ? 1.06 : 0.96), eyeY + eye.upper + (y - ownLid) * by(0.9, 0.97)]
+    }),
+  )
   const opening = openingOf(eye)
   /** The lips' line in steps, with the depth of the skin there. */
   const steps = 24

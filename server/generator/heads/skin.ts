@@ -2,6 +2,7 @@ import { hash } from '@server/generator/characters/hash'
 import { openingOf, type Sculpture } from '@server/generator/heads/sculpture'
 import { blend, type Light } from '@server/generator/render/colour'
 import type { Surface } from '@server/generator/render/mesh'
+import { unit } from '@server/generator/render/vector'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** A soft spot around a place: 1 in its middle. */
@@ -66,11 +67,15 @@ export function skinPaint(head: Sculpture, { tone, lips, freckles, hair, stubble
       deep += old * 0.7 * crease(x, y, [-1, high + 3.9 + up], [4.2, high + 3.8 + up], -0.15, 0.11)
     return deep
   }
+  /** Where shadows make young people tired: below the eyes, and between nose and mouth. */
+  const bags = (x: number, y: number): number =>
+    spotAt(x - eye.centre[0] + 0.3, y - eye.centre[1] + eye.lower + 1, 2.2, 0.8) +
+    spotAt(x - mouth.half - 0.1, y - (nose + mouth.line(mouth.half)) / 2, 1.3, 1.3)
   return {
     paint(spot) {
       const [side, x, y] = [Math.abs(spot.u), spot.u, spot.v]
       let rosy = 0.62 * rose * spotAt(side - cheek[0] - 0.7, y - cheek[1] + 0.2, 1.9, 1.5)
-      rosy += 0.42 * rose * spotAt(x, y - nose, 1.3, 0.8)
+      rosy += 0.3 * rose * spotAt(x, y - nose, 1.3, 0.8)
       rosy += 0.55 * smoothStep(side, 7.5, 8.3) * spotAt(0, y - 0.6, 1, 2.4)
       rosy += 0.22 * rose * spotAt(x, y - chin - 0.4, 2, 0.9)
       let colour = blend(tone, warm, clamp(rosy))
@@ -97,6 +102,13 @@ export function skinPaint(head: Sculpture, { tone, lips, freckles, hair, stubble
           stubble!.colour,
           shade * (0.74 + 0.26 * hash(Math.floor(x * 17) * 17.3 + Math.floor(y * 9) * 91.7)),
         )
+      const smooth = 0.8 * (1 - old) * clamp(bags(side, y))
+      if (smooth > 0.01) {
+        const even = unit([0.11 * x, 0.05 * (y - nose), 1])
+        spot.nx = mix(spot.nx, even[0], smooth)
+        spot.ny = mix(spot.ny, even[1], smooth)
+        spot.nz = mix(spot.nz, even[2], smooth)
+      }
       const covered = hair.at(x, y)
       if (covered) {
         colour = blend(colour, hair.colour, covered)
