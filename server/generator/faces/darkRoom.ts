@@ -39,11 +39,15 @@ export function darkRoom(
   if (usual < besideBlack * black.light) return null
   const ears = (centre.y + besideFair.below * size) * width
   const mostAt = (at: number) => (usual > fairLight && at > ears ? besideFair.share * usual : black.light)
-  const dark = Uint8Array.from(even, (value, at) =>
-    value < mostAt(at) && rough[at]! < black.rough * Math.max(value, black.light) && others[at]! < 0.3 ? 1 : 0,
-  )
+  const dark = new Uint8Array(even.length)
+  const beside = new Uint8Array(even.length)
+  for (let at = 0; at < even.length; at++) {
+    const value = even[at]!
+    const isDark = value < mostAt(at) && rough[at]! < black.rough * Math.max(value, black.light) && others[at]! < 0.3
+    dark[at] = isDark ? 1 : 0
+    beside[at] = hair[at]! < 0.1 ? 1 : 0
+  }
   if (sumOf(sure.filter((_, at) => dark[at])) > mostBlack * sumOf(sure)) return null
-  const beside = Uint8Array.from(hair, (value) => (value < 0.1 ? 1 : 0))
-  const room = Float32Array.from(piecesOn(dark, beside, width, height))
+  const room = new Float32Array(piecesOn(dark, beside, width, height))
   return sumOf(product(room, hair)) > leastRoom * size ** 2 ? soft(room, 0.008) : null
 }

@@ -21,10 +21,14 @@ export async function bodyKindsIn(square: Float32Array, model: Model): Promise<B
   if (lift < 1) for (let at = 0; at < seen.length; at++) seen[at]! **= lift
   const [answer] = await model(seen, [1, bodyKindsSide, bodyKindsSide, 3])
   const shares = bodyKinds.map(() => new Float32Array(bodyKindsSide ** 2))
+  const values = new Float64Array(bodyKinds.length)
   for (let at = 0; at < bodyKindsSide ** 2; at++) {
-    const values = bodyKinds.map((_, kind) => Math.exp(answer![at * bodyKinds.length + kind]!))
-    const sum = values.reduce((all, value) => all + value, 0)
-    for (const [kind, value] of values.entries()) shares[kind]![at] = value / sum
+    let sum = 0
+    for (let kind = 0; kind < values.length; kind++) {
+      values[kind] = Math.exp(answer![at * values.length + kind]!)
+      sum += values[kind]!
+    }
+    for (let kind = 0; kind < values.length; kind++) shares[kind]![at] = values[kind]! / sum
   }
   return Object.fromEntries(bodyKinds.map((kind, index) => [kind, shares[index]!])) as BodyKinds
 }

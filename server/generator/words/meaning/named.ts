@@ -12,6 +12,12 @@ type Finder = (sentence: string) => Found | undefined
 const unspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Script=Thai}]/u
 const shade = `(?:(?<dark>${shades.dark})|(?<light>${shades.light}))?`
 
+function patternOf(word: string): RegExp {
+  // "Gra" is grey in Danish, but no grandmother.
+  const ending = `[\\p{L}\\p{M}]{0,${word.length < 4 ? 2 : 5}}(?![\\p{L}\\p{M}])`
+  return new RegExp(unspaced.test(word) ? word : `(?<![\\p{L}\\p{M}])${shade}${word}${ending}`, 'u')
+}
+
 /** The longest beginning that fits decides, whichever language it is from. */
 function finderOf(lists: readonly string[], order: readonly string[]): Finder {
   const beginnings = lists
@@ -20,17 +26,15 @@ function finderOf(lists: readonly string[], order: readonly string[]): Finder {
     )
     .map(({ word, name }) => ({ word: folded(word).replaceAll('-', ' '), name }))
     .sort((one, other) => other.word.length - one.word.length)
-    .map(({ word, name }) => {
-      // "Gra" is grey in Danish, but no grandmother.
-      const ending = `[\\p{L}\\p{M}]{0,${word.length < 4 ? 2 : 5}}(?![\\p{L}\\p{M}])`
-      return { name, word: new RegExp(unspaced.test(word) ? word : `(?<![\\p{L}\\p{M}])${shade}${word}${ending}`, 'u') }
-    })
   return (sentence) => {
     const text = folded(sentence).replace(/['’-]/g, ' ')
     for (const { name, word } of beginnings) {
-      const match = word.exec(text)
+      // Patterns for thousands of words take long to build, and hardly any of them is in the sentence.
+      if (!text.includes(word)) continue
+      const pattern = patternOf(word)
+      const match = pattern.exec(text)
       const { dark, light } = match?.groups ?? {}
-      if (match) return { name: `${dark ? 'dark ' : light ? 'light ' : ''}${name}`, rest: text.replace(word, ' ') }
+      if (match) return { name: `${dark ? 'dark ' : light ? 'light ' : ''}${name}`, rest: text.replace(pattern, ' ') }
     }
     return undefined
   }
