@@ -76,7 +76,7 @@ async function fitted(worn: Headwear, fit: HeadFit, picture: Picture, colour?: s
       return { ...crown(ring, own ? blend(own, white, 0.2) : hex('#ffcf74'), hex('#b5122e'), around), ring }
     }
     case 'tiara': {
-      const ring = ringOn(fit, 9.8, 1)
+      const ring = ringOn(fit, 9.6, 5)
       return { ...tiara(ring, own ? blend(own, white, 0.4) : white, hex('#4f8fe0'), around), ring }
     }
     case 'wreath': {
@@ -125,7 +125,7 @@ function grownSkull(wide: number, top: number): (place: Vec) => Vec {
 /** Where hats rest that lie elsewhere than in the middle of the forehead, and how much lower behind it. */
 const seats: Partial<Record<Headwear, readonly [front: number, sinks: number]>> = {
   cap: [8, 0.8],
-  viking: [5.9, -1.2],
+  viking: [6.3, 2.4],
   chef: [6.2, -1.2],
 }
 

@@ -1,10 +1,11 @@
 import type { Build } from '@server/generator/characters/body'
 import { costumed } from '@server/generator/characters/costumes'
+import { skull } from '@server/generator/characters/skull'
 import { surroundingsOf } from '@server/generator/headwear/materials'
 import { laidOver, shotBeside } from '@server/generator/headwear/shown'
 import { over, stamp } from '@server/generator/pixels/blend'
-import { emptyPicture, mapPlanes, type Picture } from '@server/generator/pixels/picture'
-import { blurred } from '@server/generator/pixels/values'
+import { emptyPicture, mapPlanes, type Picture, planesOf } from '@server/generator/pixels/picture'
+import { blurred, luminanceOf } from '@server/generator/pixels/values'
 import { headOnly, locksOf } from '@server/generator/portraits/headOnly'
 import type { SceneLight } from '@server/generator/portraits/light'
 import { collar, inCollar, nape, neckOf, throatFor, withThroat } from '@server/generator/portraits/neck'
@@ -21,11 +22,12 @@ type Part = NonNullable<Sitter['part']>
  * of the photo's clothes and arms is left.
  */
 export async function dressedAs(
-  person: Picture,
+  lit: Picture,
   sitter: Sitter,
   { role, isMan }: Part,
   light: SceneLight,
 ): Promise<Picture> {
+  const person = withOwnHue(lit, sitter)
   const { width, height } = person
   const { face } = sitter
   const pose = poseOf(face.landmarks)
@@ -47,16 +49,62 @@ export async function dressedAs(
   const low = (height + pose.middle[1]) / pose.scale
   const aside = Math.max(pose.middle[0], width - pose.middle[0]) / pose.scale
   const span = Math.max(44, low + 3, aside * 2 + 1)
-  const { shot, left, top, covered } = shotBeside(person, face, pose, [body, throat], { up: 3 - span / 2, span }, light)
+  // The neck shows beside the jaw, where a round skull would hide it.
+  const { shot, left, top, covered } = shotBeside(
+    person,
+    face,
+    pose,
+    [body, throat],
+    { up: 3 - span / 2, span },
+    light,
+    () => skull.centre,
+  )
   const locks = locksOf(sitter)
-  const head = headOnly(person, sitter, locks, pose, { isMan, at: foot[0], wide: neck.wide })
+  const head = headOnly(person, sitter, locks, pose, covered[1]!, isMan)
   // The rims of locks hold some of the clothes that they hung on.
   const cloth = covered[0]!.map((value, at) => value * (1 - smoothStep(locks[at]! * head.alpha![at]!, 0.5, 0.95)))
   const shaded = underHead(shot, left, top, head, pose)
   const drawn = emptyPicture(width, height)
   stamp(drawn, { ...shaded, alpha: undefined }, left, top)
   const whole = withThroat(head, sitter, locks, drawn, covered[1]!, pose)
-  return laidOver(inCollar(whole, cloth, sitter, pose), shaded, left, top, cloth, pose.scale, light)
+  const dressed = laidOver(inCollar(whole, cloth, sitter, pose), shaded, left, top, cloth, pose.scale, light)
+  return rimmed(dressed, pose.scale, light)
+}
+
+/** Hair keeps most of its own colour in any light, and neither hair nor skin turns green. */
+function withOwnHue(lit: Picture, { picture, hair, skin }: Sitter): Picture {
+  const [before, after] = [luminanceOf(picture), luminanceOf(lit)]
+  const own = planesOf(picture)
+  let index = 0
+  const kept = mapPlanes(lit, (plane) => {
+    const source = own[index++]!
+    return plane.map((value, at) => {
+      const hue = (source[at]! * after[at]!) / Math.max(before[at]!, 0.02)
+      return mix(value, clamp(hue), 0.7 * clamp(hair[at]!))
+    })
+  })
+  const { red, green, blue } = kept
+  const most = green.map((value, at) => Math.min(value, Math.max(red[at]!, blue[at]!)))
+  // Eyes may be green.
+  return { ...kept, green: green.map((value, at) => mix(value, most[at]!, clamp(Math.max(hair[at]!, skin[at]!)))) }
+}
+
+/** The lamp of the place shines past whoever stands before it: the more so, the darker it is there. */
+function rimmed(person: Picture, scale: number, { fill, lamps }: SceneLight): Picture {
+  const { width, height } = person
+  const { from, colour } = lamps[0]!
+  const strength = mix(0.5, 0.15, smoothStep(Math.max(...fill), 0.25, 0.55))
+  const around = blurred(person.alpha!, width, height, scale * 0.3)
+  const aside = Math.round(Math.sign(from[0]) * scale * 0.3)
+  const edge = around.map((_, at) => {
+    const x = clamp((at % width) + aside, 0, width - 1)
+    return strength * smoothStep(around[at - (at % width) + x]!, 0.75, 0.1)
+  })
+  let index = 0
+  return mapPlanes(person, (plane) => {
+    const lamp = colour[index++]!
+    return plane.map((value, at) => 1 - (1 - value) * (1 - Math.min(1, edge[at]! * lamp)))
+  })
 }
 
 /** Portraits are taken from the height of the eyes: collars lie lower in front, the more so as necks lean forward. */

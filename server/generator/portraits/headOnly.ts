@@ -55,16 +55,17 @@ function withOwnHair(person: Picture, { hair, face }: Sitter, locks: Values, pos
   })
 }
 
-/** The head and its neck without clothes and hands, and hair wherever it hangs; `neck` is measured in centimetres. */
+/** The head without clothes and hands, hair wherever it hangs, and what the photo shows of the neck within `throat`. */
 export function headOnly(
   photo: Picture,
   sitter: Sitter,
   locks: Values,
   pose: Pose,
-  neck: { isMan: boolean; at: number; wide: number },
+  throat: Values,
+  isMan: boolean,
 ): Picture {
   const { face, skin, hair, wears } = sitter
-  const person = withOwnHair(photo, sitter, locks, pose, neck.isMan)
+  const person = withOwnHair(photo, sitter, locks, pose, isMan)
   const { width, height } = person
   const corner = toHead(pose, 0, 0)
   const [toRight, down] = [minus(toHead(pose, 1, 0), corner), minus(toHead(pose, 0, 1), corner)]
@@ -82,20 +83,11 @@ export function headOnly(
     const right = (across - middleX) * upY - (up - middleY) * upX
     // A face seen from the side stands out before its head.
     const aside = Math.abs(right) - 5 * Math.max(0, Math.sign(right) * pose.axes[2][0])
-    const besideNeck = Math.abs(across - neck.at)
-    const isNeck =
-      skin[at]! *
-      smoothStep(high, -15, -13) *
-      Math.max(
-        smoothStep(high, -7.5, -6) * smoothStep(aside + Math.max(0, -4 - high), 9.2, 8.4),
-        smoothStep(besideNeck, neck.wide + 0.45, neck.wide),
-      )
-    // Beside the jaw a collar can stand up.
-    const isBody = Math.max(smoothStep(high, -5, -3.5), smoothStep(Math.max(skin[at]!, locks[at]!), 0.2, 0.6))
-    const isHead = Math.max(
-      inner[at]!,
-      smoothStep(high, -8.5, -7) * smoothStep(aside + Math.max(0, -high) * 0.5, 8.5, 7) * isBody,
-    )
+    // Beside the jaw a collar can stand up, and a neck is only as wide as the one that stands in the costume.
+    const atEars = high - 4 * pose.axes[1][2]
+    const isBody = Math.max(smoothStep(atEars, -3, -1.5), smoothStep(Math.max(skin[at]!, locks[at]!), 0.2, 0.6))
+    const jaw = mix(5.6, 8.6, smoothStep(atEars, -5.5, -1.8))
+    const isHead = Math.max(inner[at]!, smoothStep(aside, jaw + 0.25, jaw - 0.25) * isBody)
     // Beside the head there are hands and shoulders, and loose hair.
     const solid = smoothStep(value, 0.8, 0.97)
     const isLoose = smoothStep(near[at]!, mix(0.02, 0.3, solid), mix(0.1, 0.6, solid)) * (1 - skin[at]!)
@@ -103,7 +95,10 @@ export function headOnly(
     const isOwn = wears.hat
       ? 1
       : Math.max(inner[at]!, Math.max(locks[at]!, isLoose, skin[at]!, smoothStep(aside, 9.4, 8.6)) * (1 - isHand))
-    return value * mix(Math.min(1, Math.max((locks[at]! + isNeck) * 1.4, isHead)), isOwn, smoothStep(high, -1, 1))
+    return (
+      value *
+      mix(Math.min(1, Math.max((locks[at]! + skin[at]! * throat[at]!) * 1.4, isHead)), isOwn, smoothStep(high, -1, 1))
+    )
   })
   return behindNeck({ ...person, alpha: connected(alpha, width, height, face.centre) }, locks, face)
 }
@@ -128,7 +123,7 @@ function behindNeck(head: Picture, locks: Values, { centre, size }: FaceStudy): 
   }
   const soft = blurred(dark, width, height, 1.2).map(
     // The tips of locks stay free.
-    (value, at) => smoothStep(value, 0.5, 1) * smoothStep(locks[at]!, 0.4, 0.1),
+    (value, at) => smoothStep(value, 0.5, 1) * smoothStep(locks[at]!, 0.9, 0.5),
   )
   const hair = planesOf(head).map((plane) => {
     let [sum, count] = [0, 1e-6]

@@ -1,7 +1,7 @@
 import { canon } from '@server/generator/characters/face'
 import { faceStudy } from '@server/generator/faces/study'
 import { emptyPicture, planesOf } from '@server/generator/pixels/picture'
-import { withThroat } from '@server/generator/portraits/neck'
+import { neckOf, withThroat } from '@server/generator/portraits/neck'
 import { poseOf } from '@server/generator/portraits/pose'
 import { expect, it } from 'vitest'
 
@@ -32,4 +32,26 @@ it('a head whose photo ends at the chin stands on a neck of its own colour, and 
   expect(red).toBeLessThan(0.75)
   expect(red).toBeGreaterThan(green * 1.2)
   expect(green).toBeGreaterThan(blue)
+})
+
+it.each([
+  ['a high pullover', 0, 0],
+  ['a collar that is open on one side', 20, 75],
+  ['a narrow collar', 25, 25],
+])('%s makes no neck thin or crooked', (_, left, right) => {
+  const [width, height] = [300, 400]
+  const face = faceStudy(Float32Array.from(canon.points.flatMap(([x, y, z]) => [150 + x * 10, 150 - y * 10, -z * 10])))
+  const hair = new Float32Array(width * height)
+  const skin = hair.map((_, at) => {
+    const [x, y] = [(at % width) - 150, at / width]
+    return y < face.chin.y ? Number(Math.abs(x) < 70) : Number(x > -left && x < right)
+  })
+  const sitter = {
+    ...{ picture: emptyPicture(width, height), face, skin, hair, depth: hair, wears: { glasses: false, hat: false } },
+    cut: { left: false, right: false, top: false, bottom: false },
+  }
+  const { wide, aside } = neckOf(sitter, poseOf(face.landmarks), true)
+  expect(wide).toBeGreaterThan(5.5)
+  expect(wide).toBeLessThan(7)
+  expect(Math.abs(aside)).toBeLessThan(1)
 })

@@ -5,7 +5,7 @@ import { stamp } from '@server/generator/pixels/blend'
 import { mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { blurred, statisticsOf } from '@server/generator/pixels/values'
-import { type Pose, toPhoto } from '@server/generator/portraits/pose'
+import { type Pose, placesOn, toPhoto } from '@server/generator/portraits/pose'
 import type { Sitter } from '@server/generator/portraits/sitter'
 import type { Mesh } from '@server/generator/render/mesh'
 import type { Vec } from '@server/generator/render/vector'
@@ -17,6 +17,9 @@ export const nape: Vec = [0, -5, -5]
 export const collar = 6.6
 /** So much of a neck is seen where the photo shows it. */
 const bare = 1.4
+
+/** Landmarks where the jaw turns up to the ears. */
+const [jawLeft, jawRight] = [58, 288]
 
 /** Half of the neck's width, its way aside, and where a collar has to begin, in centimetres. */
 export function neckOf({ face, skin, hair, picture: { width, height } }: Sitter, pose: Pose, isMan: boolean) {
@@ -31,7 +34,9 @@ export function neckOf({ face, skin, hair, picture: { width, height } }: Sitter,
   while (end < 8 && [-1, 0, 1].some((aside) => isNeck(at(aside, end)))) end += 0.2
   // A camera above the eyes makes a neck short.
   const top = Math.max(y - end + 0.3, Math.min(y - collar + 0.6, (-face.chin.y - middle[1]) / scale - bare))
-  const usual = isMan ? 6.3 : 5.4
+  const corners = placesOn(pose, face.landmarks)
+  const jaw = (corners[jawRight]![0] - corners[jawLeft]![0]) / 2
+  const usual = jaw * (isMan ? 0.92 : 0.8)
   const reach = (side: number, below: number): number => {
     let away = 1
     while (away < 9 && (skin[at(side * away, below)] ?? 0) > 0.5) away += 0.1
@@ -45,8 +50,8 @@ export function neckOf({ face, skin, hair, picture: { width, height } }: Sitter,
   // A wall can have the colour of skin.
   const [left, right] = [Math.min(seen[0], seen[1] * 1.25), Math.min(seen[1], seen[0] * 1.25)]
   return {
-    wide: clamp((left + right) / 2, usual * 0.78, usual * 1.22),
-    aside: clamp((right - left) / 2, -2.5, 2.5),
+    wide: clamp((left + right) / 2, usual * 0.94, usual * 1.12),
+    aside: clamp((right - left) / 2, -0.8, 0.8),
     top,
   }
 }
@@ -55,7 +60,7 @@ export function neckOf({ face, skin, hair, picture: { width, height } }: Sitter,
 export function throatFor(build: Build): Mesh {
   const neck = skinBody([0.5, 0.5, 0.5], build)
   const points = neck.points.slice()
-  for (let at = 0; at < points.length; at += 3) points[at]! *= mix(1, 0.45, smoothStep(points[at + 1]!, -10, -4))
+  for (let at = 0; at < points.length; at += 3) points[at]! *= mix(1, 0.45, smoothStep(points[at + 1]!, -7, -2))
   return { ...neck, points }
 }
 
@@ -83,14 +88,18 @@ export function withThroat(
   const below = skin.map((value, at) => (at > jaw && value > 0.9 && seen[at]! > 0.9 ? 1 : 0))
   const cheeks = skin.map((value, at) => (at <= jaw && value > 0.9 ? 1 : 0))
   const known = smoothStep(sumOf(below) / scale ** 2, 2, 8)
+  const down = Math.round(scale * 0.8) * width
+  const jaws = blurred(inner, width, height, scale * 0.9)
+  const under = jaws.map((_, at) => jaws[Math.max(0, at - down)]!)
   const planes = planesOf(head)
   let index = 0
   const neck = mapPlanes({ ...drawn, alpha: throat.slice() }, (plane) => {
     const channel = index++
     const own = planes[channel]!
     const tone = mix(statisticsOf(own, cheeks).mean * underJaw[channel]!, statisticsOf(own, below).mean, known)
-    const gain = clamp(tone / (statisticsOf(plane, throat).mean + 0.01), 0, 3)
-    return plane.map((value) => value * gain)
+    const mean = statisticsOf(plane, throat).mean + 0.01
+    // Little of the light beside a head gets under its jaw.
+    return plane.map((value, at) => tone * Math.min(1.25, Math.sqrt(value / mean)) * (1 - 0.5 * under[at]!))
   })
   stamp(neck, { ...head, alpha: seen }, 0, 0)
   return neck

@@ -77,14 +77,19 @@ export function withoutBody(sitter: Sitter, tall: number): Sitter {
   }
 }
 
-/** Hair as scissors leave it: about one length, and no two hairs of the same. */
+/** Hair that ends in locks with thin tips, each of its own length, and single hairs among them. */
 function tipped({ face: { size }, hair, picture: { width, height, alpha } }: Sitter): Values {
   const noise = noiseFrom(9)
+  /** How high above the end of the photo locks of a width end at a place. */
+  const endOf = (x: number, wide: number, long: number) => {
+    const [lock, aside] = [Math.floor(x / wide), (x / wide) % 1]
+    return long * (noise(lock * 7.3, wide * 90) + 1.1 * Math.abs(aside * 2 - 1) ** 1.6)
+  }
   return alpha!.map((value, at) => {
     const [x, up] = [(at % width) / size, (height - 1 - Math.floor(at / width)) / size]
-    if (up > 0.4) return value
-    const bent = x + 0.05 * noise(x * 5, up * 5)
-    const end = 0.02 + 0.13 * noise(bent * 5, 3) + 0.05 * noise(bent * 90, up * 3)
-    return value * mix(1, smoothStep(up, end, end + 0.12), smoothStep(hair[at]!, 0.3, 0.7))
+    if (up > 0.6 || value < 0.003) return value
+    const bent = x + 0.09 * noise(x * 4, up * 4) + 0.02 * noise(x * 14, up * 9)
+    const end = 0.01 + endOf(bent, 0.16, 0.13) + endOf(bent + 0.1 * up, 0.045, 0.05) + endOf(bent, 0.011, 0.08)
+    return value * mix(1, smoothStep(up, end, end + 0.07), smoothStep(hair[at]!, 0.3, 0.7))
   })
 }

@@ -28,7 +28,7 @@ import { hall, pearl, polished, type Surroundings } from '@server/generator/head
 import { noiseFrom } from '@server/generator/pixels/random'
 import { css, hex, type Light, scaled } from '@server/generator/render/colour'
 import { ball, type Mesh, type Surface, sheet, tube } from '@server/generator/render/mesh'
-import { plus, type Vec } from '@server/generator/render/vector'
+import { cross, minus, plus, times, unit, type Vec } from '@server/generator/render/vector'
 import { mix, smoothStep } from '@/platform/numbers'
 
 const noise = noiseFrom(17)
@@ -39,6 +39,20 @@ const jewel = (place: Vec, size: number, stone: Surface, metal: Surface): Mesh[]
   ball(place, [size, size, size * 0.45], metal, 14),
   ball(plus(place, [0, 0, size * 0.28]), [size * 0.72, size * 0.72, size * 0.42], stone, 14),
 ]
+
+/** A chain whose links lie flat and stand on edge in turn. */
+const links = (places: readonly Vec[], metal: Surface): Mesh[] =>
+  places.slice(1).map((place, index) => {
+    const before = places[index]!
+    const along = times(minus(place, before), 0.72)
+    const aside = index % 2 ? unit(cross(along, [0, 0, 1])) : ([0, 0, 1] as const)
+    const middle = times(plus(place, before), 0.5)
+    const ring = Array.from({ length: 17 }, (_, step) => {
+      const turn = (step / 16) * 2 * Math.PI
+      return plus(middle, plus(times(along, Math.cos(turn)), times(aside, 0.46 * Math.sin(turn))))
+    })
+    return tube(ring, () => 0.17, metal, 8, true)
+  })
 
 const damask = (colour: string) =>
   `<defs><pattern id="d" width="56" height="76" patternUnits="userSpaceOnUse"><g fill="${colour}"><path id="m" d="M28 4c7 8 10 15 4 22 8-4 14-1 15 6-6-3-11-1-13 4 4 2 5 7 2 11-1-4-4-6-8-6s-7 2-8 6c-3-4-2-9 2-11-2-5-7-7-13-4 1-7 7-10 15-6-6-7-3-14 4-22zM26 48h4l3 14-5 8-5-8z"/><use href="#m" x="-28" y="38"/><use href="#m" x="28" y="38"/><use href="#m" x="-28" y="-38"/><use href="#m" x="28" y="-38"/></g></pattern></defs>`
@@ -309,14 +323,12 @@ export const legends = {
       ...furCape(build, 16, 142, 1.4, brown, 2.9),
       ...furCollar(build, 2.6, 48, brown),
       ...[-1, 1].flatMap((side) => jewel(placeOn(build, side * 0.5, 112, 4), 1.7, bronze, bronze)),
-      tube(
-        Array.from({ length: 40 }, (_, index) => {
-          const turn = mix(-0.5, 0.5, index / 39)
-          return placeOn(build, turn, 118 + 22 * Math.cos(turn * 3.1), 4.2)
+      ...links(
+        Array.from({ length: 25 }, (_, index) => {
+          const way = index / 12 - 1
+          return placeOn(build, way * 0.46, 118 + 52 * (1 - way * way), 4.3)
         }),
-        (share) => 0.24 + 0.12 * Math.abs(Math.sin(share * 60)),
         bronze,
-        8,
       ),
     ]
   },
