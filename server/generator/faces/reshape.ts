@@ -24,6 +24,9 @@ export function movesOf(face: FaceStudy, rule: Rule, count = face.landmarks.leng
   })
 }
 
+/** How many pixels lie between two points of a warp that is fine enough for a face. */
+export const stepOf = ({ size }: FaceStudy): number => Math.max(2, Math.round(size * 0.012))
+
 /** Moves every landmark by a rule and lets the rest of the head follow. */
 export function reshaped(
   face: FaceStudy,
@@ -31,7 +34,7 @@ export function reshaped(
   height: number,
   rule: Rule,
   reach = 0.075,
-  step = Math.max(2, Math.round(face.size * 0.012)),
+  step = stepOf(face),
 ): Warp {
   return warpByPoints(width, height, movesOf(face, rule, 468), face.size * reach, step)
 }

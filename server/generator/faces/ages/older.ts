@@ -113,7 +113,7 @@ function unevenSkin({ face, parts, onHead }: Ageing, picture: Picture, years: nu
   const noise = noiseFrom(seed + 4)
   const old = smoothStep(years, 0.3, 1.5)
   // Brown skin would be ashen.
-  const fading = mix(0.24, 0.1, brownOf(parts.skinColour))
+  const fading = mix(0.12, 0.06, brownOf(parts.skinColour))
   const rosy = [50, 280, 4].map((index) => face.at(index))
   const light = luminanceOf(picture)
   const planes = planesOf(picture)
@@ -140,7 +140,7 @@ function unevenSkin({ face, parts, onHead }: Ageing, picture: Picture, years: nu
 }
 
 /** What blood below the skin adds to its red, and takes from green and blue. */
-const blush: Colour = [0.09, -0.14, -0.09]
+const blush: Colour = [0.07, -0.12, -0.13]
 
 /** What the skin shows already, between pores and the form of the face: with the years its valleys get deeper. */
 function ownRelief(light: Values, skin: Values, width: number, height: number, size: number): Values {
@@ -174,7 +174,7 @@ function heightsOf(sitter: Ageing, places: Places, old: number): Values {
     return Math.min(1, (1.1 / (along + 0.01)) ** 3)
   })
   // A head that looks aside shows its folds from their flat side.
-  const most = mix(2.6, 1.4, smoothStep(Math.abs(turnOf(face)), 0.12, 0.45))
+  const most = mix(2.6, 1, smoothStep(Math.abs(turnOf(face)), 0.1, 0.4))
   // At last fine lines cross all of the skin.
   const late = smoothStep(old, 0.7, 1.4)
   const crossed = mix(0.5, 1.2, late)
@@ -258,7 +258,7 @@ function shadeOf({ study, face, parts }: Ageing, heights: Values, deepest: numbe
  * and blue it may take than usual: many deep folds would turn a face golden.
  */
 function shadePowers(picture: Picture, light: Values, skin: Values, most: number): Colour {
-  const usual = [0.82, 1.07, 1.2]
+  const usual = [0.7, 1.08, 1.28]
   const steps = light.map((value) => Math.log(value + 0.02))
   const { mean, spread } = statisticsOf(steps, skin)
   return planesOf(picture).map((plane, index) => {
@@ -301,7 +301,7 @@ function oldShape({ study: { picture }, face, parts, isMan, age }: Ageing, full:
   const worn = wornOn(parts, face, width, height)
   // A man's hairline climbs, most at both corners of the forehead.
   const climbed = isMan ? old * (1 - worn.hat) : 0
-  const sagging = 1.5 * mix(1, 1.25, smoothStep(age, 42, 28))
+  const sagging = 2.3 * mix(1, 1.25, smoothStep(age, 42, 28))
   const sides = [-1, 1].flatMap((side) => {
     const of = (one: number, other: number) => (side < 0 ? one : other)
     // On a cheek that turns away the mouth lies too near to the jaw to let it hang.
@@ -317,10 +317,10 @@ function oldShape({ study: { picture }, face, parts, isMan, age }: Ageing, full:
       pull(face, of(67, 297), 0.14, side * 0.02 * climbed, -0.1 * climbed),
     ]
   })
-  const broad = reshaped(face, width, height, together(...sides, pull(face, 4, 0.08, 0, 0.045 * old)))
+  const broad = reshaped(face, width, height, together(...sides, pull(face, 4, 0.08, 0, 0.06 * old)))
   const fine = bothWarps(
-    withLids(face, width, height, 1.5 * old * (1 - worn.glasses)),
-    withLips(face, width, height, 1.2 * old),
+    withLids(face, width, height, 1.4 * old * (1 - worn.glasses)),
+    withLips(face, width, height, 0.4 * old),
   )
   return bothWarps(broad, fine)
 }

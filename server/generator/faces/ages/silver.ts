@@ -1,6 +1,6 @@
 import type { Ageing } from '@server/generator/faces/ages/ages'
 import { darkRoom } from '@server/generator/faces/darkRoom'
-import { lightBeside, type Strand, withStrands } from '@server/generator/faces/dye'
+import { lightBeside, lightOn, type Strand, withStrands } from '@server/generator/faces/dye'
 import { fringeOf } from '@server/generator/faces/fringe'
 import { type Soft, softOn } from '@server/generator/faces/hairMask'
 import { withoutNeighbours } from '@server/generator/faces/neighbours'
@@ -76,16 +76,28 @@ function greyHair(greying: Greying, picture: Picture): Picture {
   const early = isMan ? smoothStep(whites, 0.3, 0.15) : 0
   const { usual } = onHead.light
   const beside = lightBeside(greying)
-  const colourOf = ({ at, own, strand }: Omit<Strand, 'lock'>) => {
+  const black = blackness(greying)
+  const colourOf = ({ at, own, lock, strand }: Strand) => {
     const [x, y] = [at % width, Math.floor(at / width)]
     const turned = greyAt(face, x, y, front[at]!, whites, early)
     // Strands that catch the light show first.
     const isWhite = clamp(turned + 0.7 * turned * Math.max(0, 1 - turned) * strand)
     const sure = Math.max(parts.face[at]!, smoothStep(near[at]!, 0.02, 0.25))
-    return mixed(own, silver(greying, own, usual, strand, beside[at]!), isWhite * sure * (1 - dark[at]!))
+    const shine = mix(
+      shineOf(own, usual, strand),
+      Math.log(1.12 * lightOn({ at, own, lock: 0.8 * lock, strand: 1.5 * strand }, 0.5)),
+      black,
+    )
+    return mixed(own, silver(greying, own, usual, shine, beside[at]!), isWhite * sure * (1 - dark[at]!))
   }
   const result = withStrands({ ...greying, onHead: { ...onHead, share: ownHair } }, picture, colourOf)
   return withSoftRoots(greying, picture, result, front, colourOf)
+}
+
+/** From 0 to 1: where black swallows its strands, how they rank tells more than how light they are. */
+function blackness({ onHead: { front, core } }: Greying): number {
+  const lost = core.map((_, at) => smoothStep(brightness([front[0][at]!, front[1][at]!, front[2][at]!]), 0.13, 0.07))
+  return smoothStep(statisticsOf(lost, core).mean, 0.35, 0.6)
 }
 
 /**
@@ -93,20 +105,27 @@ function greyHair(greying: Greying, picture: Picture): Picture {
  * is hair. All else would be a grey rim around the forehead.
  */
 function withSoftRoots(
-  { study, face, skin, soft, onHead, ownHair }: Greying,
+  greying: Greying,
   before: Picture,
   after: Picture,
   front: Values,
-  colourOf: (strand: Omit<Strand, 'lock'>) => Colour,
+  colourOf: (strand: Strand) => Colour,
 ): Picture {
+  const { study, face, skin, soft, onHead, ownHair } = greying
   const usual = onHead.light.usual + 0.01
   // A fringe ends in the midst of skin, and none of it is a root.
   const rooted = 1 - fringeOf(study, face, onHead.share)
   const around = soft(ownHair, 0.012)
+  const { locks, strands } = onHead.light
+  // Before a cheek black hair ends in the same way, and other hair shines too much to be told from skin.
+  const black = blackness(greying)
   const [planes, results] = [planesOf(before), planesOf(after)]
   for (let at = 0; at < front.length; at++) {
     const down = below(face, at % before.width, Math.floor(at / before.width))
-    const first = smoothStep(front[at]!, 0.06, 0.25) * smoothStep(around[at]!, 0.03, 0.3) * smoothStep(down, 0.2, 0)
+    const first =
+      smoothStep(front[at]!, 0.06, 0.25) *
+      smoothStep(around[at]!, 0.03, 0.3) *
+      Math.max(black, smoothStep(down, 0.2, 0))
     const isNeighbours = onHead.share[at]! > 0 && !ownHair[at]
     if (first < 0.01 || isNeighbours) continue
     const bare = brightness(skin.map((plane) => plane[at]!) as unknown as Colour)
@@ -117,7 +136,8 @@ function withSoftRoots(
     const least = Math.min(light, usual) / (brightness(seen) + 0.01)
     const own = seen.map((part) => part * least) as unknown as Colour
     // All the others throw their shade on them.
-    const fresh = colourOf({ at, own: own.map((part) => part * 0.55) as unknown as Colour, strand: 0 })
+    const shaded = own.map((part) => part * 0.55) as unknown as Colour
+    const fresh = colourOf({ at, own: shaded, lock: Math.min(-0.5, locks[at]!), strand: black * strands[at]! })
     for (const [index, plane] of results.entries()) {
       const [was, to] = [planes[index]![at]!, fresh[index]!]
       plane[at] = clamp(mix(plane[at]!, Math.max(was + (to - own[index]!) * hairy, Math.min(was, to)), share))
@@ -126,13 +146,13 @@ function withSoftRoots(
   return after
 }
 
-/**
- * A white hair with the light that this one has beside the others, where `usual` is what most have; `strand` tells by how
- * much it stands out, and `lit` how much light there is at all.
- */
-function silver({ white, grey, tint }: Greying, own: Colour, usual: number, strand: number, lit = 1): Colour {
+/** How much lighter a hair is than most, whose light is `usual`; `strand` tells by how much it stands out. */
+const shineOf = (own: Colour, usual: number, strand: number): number =>
+  0.85 * Math.log((brightness(own) + 0.03) / (usual + 0.03)) + 0.17 * bent(strand)
+
+/** A white hair in place of one that is lighter than most by `shine`; `lit` tells how much light there is at all. */
+function silver({ white, grey, tint }: Greying, own: Colour, usual: number, shine: number, lit = 1): Colour {
   const light = brightness(own)
-  const shine = 0.85 * Math.log((light + 0.03) / (usual + 0.03)) + 0.17 * bent(strand)
   // Black hair shows little of its depth, and all of it would be one pale grey, long before it is white.
   const least = mix(0.75, 1, smoothStep(grey, 0.85, 1))
   const middle = mix(0.42, 0.7, grey) * lit * mix(least, 1, smoothStep(usual, 0.05, 0.17))
@@ -244,7 +264,7 @@ function greyBeard(greying: Greying, picture: Picture): void {
       const own = planes.map((plane) => plane[at]!) as unknown as Colour
       const now = brightness(own)
       const strand = Math.log((light[at]! + 0.04) / (even[at]! + 0.04))
-      const white = silver(greying, own, dark, strand)
+      const white = silver(greying, own, dark, shineOf(own, dark, strand))
       // Single short hairs are no lighter than the skin that they stand on.
       const least = Math.min(1, mix(skin / (brightness(white) + 0.01), 1, thick))
       // Hairs that catch the light show first.
@@ -277,7 +297,7 @@ function greyBrows(greying: Greying, picture: Picture) {
   const [beside, clear] = [soft(product(study.light, around), 0.04), soft(around, 0.04)]
   const planes = planesOf(picture)
   const old = smoothStep(grey, 0.1, 1)
-  const kept = mix(1, 0.38, grey)
+  const kept = mix(1, 0.34, grey)
   for (let at = 0; at < study.light.length; at++) {
     if (places[at]! < 0.01) continue
     const bare = skin.map((plane) => plane[at]!) as unknown as Colour

@@ -1,11 +1,11 @@
-import { type Rule, reshaped } from '@server/generator/faces/reshape'
+import { type Rule, reshaped, type Spot, stepOf } from '@server/generator/faces/reshape'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import type { FaceStudy } from '@server/generator/faces/study'
 import { blurred, combine } from '@server/generator/pixels/values'
-import type { Point, Warp } from '@server/generator/pixels/warp'
-import { clamp, smoothStep } from '@/platform/numbers'
+import { type Point, type Warp, warpFrom } from '@server/generator/pixels/warp'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
-/** How far down single places sink around the eyes, and around the mouth. */
+/** How far down single places sink around the eyes. */
 const lids = sinking([
   [0.042, [29, 30, 247, 259, 260, 467]],
   [0.034, [27, 28, 257, 258]],
@@ -20,14 +20,6 @@ const lids = sinking([
   [0.014, [160, 159, 158, 387, 386, 385]],
   [0.004, [7, 163, 144, 249, 390, 373]],
 ])
-const mouth = sinking([
-  [0.036, [0, 37, 267, 39, 269, 40, 270]],
-  [0.014, [185, 409, 72, 73, 74, 302, 303, 304, 11]],
-  // Whoever smiles goes on smiling.
-  [-0.012, [61, 291, 76, 306, 57, 287]],
-  [-0.044, [17, 84, 314, 181, 405, 91, 321]],
-  [-0.012, [16, 85, 315, 180, 404, 90, 320]],
-])
 
 function sinking(places: readonly (readonly [by: number, indices: readonly number[]])[]): ReadonlyMap<number, number> {
   return new Map(places.flatMap(([by, indices]) => indices.map((index) => [index, by] as const)))
@@ -36,24 +28,54 @@ function sinking(places: readonly (readonly [by: number, indices: readonly numbe
 /** So narrow that each rim moves by itself. */
 const reach = 0.026
 
-const sunken = (face: FaceStudy, width: number, height: number, by: (index: number) => number): Warp => {
-  const rule: Rule = (_, index) => ({ u: 0, v: by(index) })
+export function withLids(face: FaceStudy, width: number, height: number, old: number): Warp {
+  const rule: Rule = (_, index) => ({ u: 0, v: (lids.get(index) ?? 0) * old })
   return reshaped(face, width, height, rule, reach)
 }
 
-export const withLids = (face: FaceStudy, width: number, height: number, old: number): Warp =>
-  sunken(face, width, height, (index) => (lids.get(index) ?? 0) * old)
+/** From one corner of the mouth to the other: where skin and lips, and where both lips meet. */
+const lips = [
+  [61, 185, 40, 39, 37, 0, 267, 269, 270, 409, 291],
+  [78, 191, 80, 81, 82, 13, 312, 311, 310, 415, 308],
+  [78, 95, 88, 178, 87, 14, 317, 402, 318, 324, 308],
+  [61, 146, 91, 181, 84, 17, 314, 405, 321, 375, 291],
+] as const
 
-/** Lips get narrow with the years; below 0 they get fuller. */
-export function withLips(face: FaceStudy, width: number, height: number, old: number): Warp {
-  const thickness = (one: number, other: number) =>
-    Math.hypot(face.at(one).x - face.at(other).x, face.at(one).y - face.at(other).y) / face.size
-  // Lips that are thin already would fold.
-  const [upper, lower] = [clamp(thickness(0, 13) / 0.1), clamp(thickness(14, 17) / 0.11)]
-  return sunken(face, width, height, (index) => {
-    const by = mouth.get(index) ?? 0
-    return by * (by > 0 ? upper : lower) * old
+/** So far above and below the lips skin follows them, in shares of the face's size. */
+const aroundLips = 0.09
+
+/** Lips lose a share of their height, and the mouth between them stays; below 0 they get fuller. */
+export function withLips(face: FaceStudy, width: number, height: number, lost: number): Warp {
+  const { centre, right, down, size } = face
+  const placeOf = (x: number, y: number) => {
+    const [dx, dy] = [(x - centre.x) / size, (y - centre.y) / size]
+    return { u: dx * right.x + dy * right.y, v: dx * down.x + dy * down.y }
+  }
+  const rims = lips.map((rim) => rim.map((index) => placeOf(face.at(index).x, face.at(index).y)))
+  return warpFrom(width, height, stepOf(face), (x, y) => {
+    const { u, v } = placeOf(x, y)
+    const [top, upper, lower, bottom] = rims.map((rim) => heightAt(rim, u)) as [number, number, number, number]
+    const isUpper = v < (upper + lower) / 2
+    const shift = isUpper ? -risen(upper - v, upper - top, lost) : risen(v - lower, bottom - lower, lost)
+    return face.from({ x, y }, 0, shift)
   })
+}
+
+/** How much farther from the mouth something was that now lies `away` from it, beside a lip that was `thick`. */
+function risen(away: number, thick: number, lost: number): number {
+  const left = thick * (1 - lost)
+  if (away <= 0 || thick <= 0) return 0
+  if (away < left) return (away * lost) / (1 - lost)
+  return thick * lost * clamp(1 - (away - left) / (aroundLips + thick * lost))
+}
+
+/** How low a rim lies at `u`; beside the mouth there is none, and all of them meet. */
+function heightAt(rim: readonly Spot[], u: number): number {
+  for (let index = 1; index < rim.length; index++) {
+    const [a, b] = [rim[index - 1]!, rim[index]!]
+    if (u >= a.u && u < b.u) return mix(a.v, b.v, (u - a.u) / (b.u - a.u))
+  }
+  return (u < rim[0]!.u ? rim[0]! : rim.at(-1)!).v
 }
 
 export const bothWarps = (one: Warp, other: Warp): Warp => ({

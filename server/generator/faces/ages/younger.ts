@@ -250,5 +250,5 @@ function youngShape({ study: { picture }, face, parts, isMan }: Ageing, young: n
     height,
     together(...sides, pull(face, 152, 0.14, 0, -0.024 * young), pull(face, 4, 0.07, 0, -0.014 * young)),
   )
-  return bothWarps(broad, withLips(face, width, height, -young))
+  return bothWarps(broad, withLips(face, width, height, -0.2 * young))
 }
