@@ -49,6 +49,8 @@ export async function cutOut(study: Study, face: FaceStudy, looks: Appearance): 
 
 /** Of what stands out in a photo of somebody, so much may be more than they are, and so much of them may be missing. */
 const [mostMore, mostMissing] = [0.08, 0.05]
+/** Less than this is a cushion or a flower pot that only touches them. What somebody holds is larger. */
+const scraps = 0.04
 
 /** Whoever is alone in the photo is what it is of. */
 async function somebodyAlone(
@@ -60,12 +62,17 @@ async function somebodyAlone(
   if (!subject) return null
   const { width, height } = picture
   const near = blurred(person, width, height, face.size * 0.1)
-  const more = sumOf(subject.map((value, at) => (near[at]! < 0.05 ? value : 0)))
+  const strange = subject.map((value, at) => (near[at]! < 0.05 ? value : 0))
+  const more = sumOf(strange)
   const missing = sumOf(person.map((value, at) => (value > 0.9 && subject[at]! < 0.1 ? 1 : 0)))
   const size = sumOf(subject)
   if (more > mostMore * size || missing > mostMissing * size) return null
-  const alpha = joined(subject, width, height, face.centre)
-  return cutSubject(withoutRedEyes(picture, face), alpha)
+  const around = blurred(strange, width, height, face.size * 0.1)
+  // Hats and loose hair are above.
+  const isScrap = (at: number) =>
+    more < scraps * size && at > face.centre.y * width && around[at]! > 0.01 && person[at]! < 0.5
+  const own = subject.map((value, at) => (isScrap(at) ? 0 : value))
+  return cutSubject(withoutRedEyes(picture, face), joined(own, width, height, face.centre))
 }
 
 async function outOfGroup(study: Study, face: FaceStudy, looks: Appearance): Promise<Picture> {
