@@ -45,7 +45,7 @@ export const shelves: Record<string, Shelf> = {
       [
         'oil',
         'Oil painting|Ölgemälde|Peinture à l’huile|Pintura al óleo|Pittura a olio|Pintura a óleo',
-        'ella',
+        'leyla',
         'oil painting',
       ],
       [
@@ -139,7 +139,7 @@ export const shelves: Record<string, Shelf> = {
       [
         'moon',
         'Moonlight|Mondlicht|Clair de lune|Luz de luna|Chiaro di luna|Luar',
-        'ella',
+        'nora',
         'on film, moon light, plain navy studio',
       ],
     ]),
@@ -172,7 +172,7 @@ export const shelves: Record<string, Shelf> = {
       [
         'meadow',
         'Wild flowers|Wildblumen|Fleurs sauvages|Flores silvestres|Fiori di campo|Flores silvestres',
-        'ella',
+        'marco',
         'on film, meadow by day',
       ],
       [
