@@ -125,7 +125,7 @@ function neckIn(edge: Place[], tops: Place[]): number {
 const leastBow = 0.17
 
 /** Where clothes begin below the neck, from the middle outwards on both sides. */
-export function necklineSeen({ picture: { width, height }, face, parts }: Head, hole: Values): Place[] {
+function necklineSeen({ picture: { width, height }, face, parts }: Head, hole: Values): Place[] {
   const { size, chin } = face
   const middle = middleOf(face)
   const thick = Math.round(size * 0.03)

@@ -49,7 +49,7 @@ export function goingOn(picture: Picture, size: number, stuff: Values): Values[]
 }
 
 /** What is seen of the skin below the face and of each cloth, away from the hair and its shade. */
-export function stuffsOf(head: Head, { hole, outline }: Hidden): Values[] {
+function stuffsOf(head: Head, { hole, outline }: Hidden): Values[] {
   const { picture, face, parts, across, down, chin } = head
   const { width, height } = picture
   const near = blurred(parts.hair, width, height, face.size * 0.025)

@@ -34,7 +34,7 @@ export async function withoutMarked(picture: Picture, mask: Values, signal?: Abo
 }
 
 /** What a rough mark means, in its own outline. */
-export async function brushedOver(picture: Picture, mask: Values): Promise<Brushed> {
+async function brushedOver(picture: Picture, mask: Values): Promise<Brushed> {
   const small = await within(picture, markedSide)
   const { width, height } = small
   const [who, seenPicture] = [peopleOf(small), await seenIn(small)]

@@ -24,7 +24,7 @@ export interface Reading {
 }
 
 /** An edge as sure as this is a real one: of things that have it the largest is meant, the car and not its door. */
-export const sureEdge = 0.92
+const sureEdge = 0.92
 /** What ends at so many sides of the picture is the ground that things stand on. */
 const groundSides = 3
 
